@@ -101,7 +101,7 @@ bool HoldsPicture(ByteSource& source, uint64_t at, uint64_t end) {
   return false;
 }
 
-// Readers step over a box without a type. Items can have all their data inside the description that they find then.
+// Readers step over a box without a type, and may find a description behind it that holds all data of its items.
 bool DescriptionFollows(ByteSource& source, uint64_t at) {
   bool found = false;
   ForEachBox(source, at, source.length(), [&](const Box& box) { return !(found = box.type == BoxType("meta")); });
@@ -111,16 +111,16 @@ bool DescriptionFollows(ByteSource& source, uint64_t at) {
 // What the top level ends with, and so what has to happen before a box can follow.
 enum class Tail {
   Whole,
-  Unfinished,    // a stopped change or a damaged box of ours: goes
+  Unfinished,    // a stopped change or a damaged box of ours: is cut off
   HeadToFinish,  // becomes free space
-  Open,          // the last box reaches to the end of the file: has to say where that was
+  Open,          // the last box reaches to the end of the file: has to get its size
   Foreign,       // a picture or somebody else's bytes may be there: nothing can follow
 };
 
 Tail TailWithoutType(ByteSource& source, uint64_t at, bool showsPicture) {
   const uint64_t size = source.length() - at;
   const auto box = BoxAt(source, at, source.length());
-  const bool doubtful = !showsPicture || (box && box->size() < size);  // no stop leaves it in front of another box
+  const bool doubtful = !showsPicture || (box && box->size() < size);  // a stopped change stands last
   if ((doubtful && HoldsPicture(source, at, source.length())) || DescriptionFollows(source, at)) return Tail::Foreign;
   if (IsUnfinished(source, at)) return Tail::Unfinished;
   const bool fits = size >= kHead && size <= UINT32_MAX;
@@ -136,7 +136,7 @@ Tail ReadTopLevel(ByteSource& source, const BoxUserType& userType, std::vector<P
     const Role role = RoleOf(source, *box, userType);
     const bool doubtful = !showsPicture || box->damaged;
     if (doubtful && role != Role::Foreign && HoldsPicture(source, at, box->end)) return Tail::Foreign;
-    if (box->damaged) return role == Role::Owned ? Tail::Unfinished : Tail::Foreign;  // what follows would lie inside
+    if (box->damaged) return role == Role::Owned ? Tail::Unfinished : Tail::Foreign;  // its true end is unknown
     places.push_back({at, box->end, role});
     if (box->sizeOpen) return box->size() <= UINT32_MAX && FitsOnePage(at, 4) ? Tail::Open : Tail::Foreign;
   }

@@ -39,7 +39,7 @@ class Patience {
     left_ = {};
     return false;
   }
-  // For what is held for a few instructions, and wanted by all workers at once.
+  // For a lock that is held for a few instructions, and wanted by all workers at once.
   void Lock(std::unique_lock<std::mutex>& guard) {
     if (!Await([&] { return guard.try_lock(); })) guard.lock();
   }

@@ -16,10 +16,10 @@ namespace {
 
 constexpr uint64_t kLargestPlane = 1ull << 30;
 constexpr uint64_t kIdleLimit = 1ull << 30;  // of what is kept between calls
-// So much of it, what was used last, is not offered to the system: offering the planes of a preview and taking them
-// back costs a tenth of its time.
+// The part that was used last is not offered to the system: offering the planes of a preview and taking them back costs
+// a tenth of its time.
 constexpr uint64_t kReadyLimit = 128u << 20;
-// On a busy server some call is always under way: it is offered this often then.
+// How often planes are offered on a busy server, where some call is always under way.
 constexpr std::chrono::milliseconds kOfferPause(200);
 using os::kHugePage;
 // From this size on the C library would give a block back to the system and fetch new pages for the next one. That
@@ -75,7 +75,7 @@ class Cache {
     }
     isNew = true;
     void* start = os::MapPages(size);
-    if (!start && !kept_.empty()) {  // what is kept may be what is missing
+    if (!start && !kept_.empty()) {  // kept planes may use up the memory
       ReturnAll(guard);
       start = os::MapPages(size);
     }

@@ -16,7 +16,7 @@ class WordBitReader {
   // Drops bits; answers how many of the current word are left, or -1 where the source ends.
   int32_t SkipBits(uint32_t count);
   void AlignToByte() { held_ -= held_ % 8; }
-  // The whole bytes that are still held, then those behind them. Answers how many there were.
+  // Reads the whole bytes that are still held, then those behind them. Answers how many it got.
   uint64_t ReadBytes(void* to, uint64_t count);
   uint64_t BitPosition() const { return read_ * 8 - held_; }
 

@@ -12,7 +12,7 @@ CZelPluralProgressWrapper::~CZelPluralProgressWrapper() {
 
 void CZelPluralProgressWrapper::Attach(CZelObject* object) {
   if (!object) return;
-  if (hooked_) hooked_->progress = saved_;  // else a second time on the same object would make this its own target
+  if (hooked_) hooked_->progress = saved_;  // else a second call for one object would make the wrapper its own target
   hooked_ = object;
   step_ = base_ = repeats_ = 0;
   begun_ = false;
@@ -39,7 +39,7 @@ uint32_t CZelPluralProgressWrapper::Report(uint32_t percent, uint32_t* stop) {
   const uint32_t share = weight * percent / (total_ == 0 ? 100 : total_);
   uint32_t overall = passThrough_ ? percent : base_ + share;
   if (percent == 100) {
-    if (!begun_ && step_ > 0) return 0;  // the end of the step before it, told again
+    if (!begun_ && step_ > 0) return 0;  // the previous step tells its end again
     begun_ = false;
     base_ += weight;
     if (++step_ == weights_.size()) base_ = total_;

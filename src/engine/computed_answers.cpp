@@ -233,7 +233,7 @@ constexpr ComputedAnswer kAnswers[] = {
 
 const ComputedAnswer* FindComputedAnswer(ZelPropertyID id) {
   const ZelPropertyID plain = id & ~(kZelPropertyIDAtCaptureFlag | kZelPropertyIDSystemFlag);
-  if (plain == kZelPropertyResolvedLooksetID) id = plain;  // the one that is also asked for in its other layers
+  if (plain == kZelPropertyResolvedLooksetID) id = plain;  // also has values as shot and of the system
   for (const ComputedAnswer& answer : kAnswers)
     if (answer.id == id) return &answer;
   return nullptr;

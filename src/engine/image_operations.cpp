@@ -45,7 +45,7 @@ ZelError CZelCore::CreateDummyImage(tagZelSize size, ZelHandle* image) {
   return kZelError_None;
 }
 
-// A host has no use for what this once made: it answers 0 and makes nothing.
+// Makes nothing and answers 0: hosts have no use for such a picture.
 ZelError CZelCore::CreateImageFromStream(ZelHandle, uint32_t, ZelHandle*) { return kZelError_None; }
 
 ZelError CZelCore::CreateEmptyImage(ZelHandle handle, tagZelSize size, ZelHandle* empty) {

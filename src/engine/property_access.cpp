@@ -30,7 +30,7 @@ constexpr ComputedProperty kSizes[] = {
     {kZelPropertyLensParameterTable, kZelValueType_FixedBytes, 200720},
 };
 
-// Holds the lock of a photo, so that other threads find and leave together what one call makes of several settings.
+// Holds the lock of a photo, so that other threads never see half of what one call changes.
 class WholeCall {
  public:
   explicit WholeCall(CZelObject& object) {

@@ -44,7 +44,7 @@ Values CompareValues(CZelPropertyContainer& a, const Side& first, CZelPropertyCo
   if (first.type != second.type || first.size != second.size) return Values::Different;
   std::vector<uint8_t> x(first.size), y(first.size);
   const bool readable = a.GetPropertyData(id, 0, first.size, x.data()) == kZelError_None &&
-                        b.GetPropertyData(id, 0, first.size, y.data()) == kZelError_None;  // objects are not
+                        b.GetPropertyData(id, 0, first.size, y.data()) == kZelError_None;  // objects cannot be read
   return readable ? verdict(x == y) : Values::NotComparable;
 }
 

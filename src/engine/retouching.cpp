@@ -7,7 +7,7 @@ using namespace zel;
 
 namespace {
 
-// The same with a picture, which may be null.
+// As Tell, with a picture that may be null.
 template <class... Args, class... Rest>
 ZelError TellWithImage(ZelHandle imageServer, ZelHandle handle, ZelError (Retouching::*operation)(CZelImage*, Args...),
                        Rest... args) {

@@ -34,7 +34,7 @@ struct StartStep {
 
 ZelError When(bool started, ZelError otherwise) { return started ? kZelError_None : otherwise; }
 
-// For what the library does without.
+// Loads what the library can do without.
 template <void (*load)()>
 ZelError Optional() {
   load();

@@ -44,7 +44,7 @@ void ConvertPixels(const CZelImage& from, CZelImage& to, void (*convert)(const F
 
 }  // namespace
 
-// An image that is filled completely afterwards; its attributes and its kind of row padding are those of this one.
+// A picture with the attributes and the kind of row padding of this one, to be filled completely.
 CZelImage::Ref CZelImage::CreateSameLayout(uint32_t bits, bool compact) const {
   if (planeCount == 0) {
     auto image = CreateNull();

@@ -7,7 +7,7 @@ namespace zel {
 
 enum ImageKind : uint32_t {
   kImageKind_Main = 0,  // an ordinary picture
-  // Of shots with a second picture of their other photodiodes.
+  // Shots with dual photodiodes, whose files hold a second picture:
   kImageKind_Decoded = 1,     // the main picture: the light of both photodiodes
   kImageKind_SecondHalf = 2,  // the second picture of the file
   kImageKind_FirstHalf = 3,   // the rest of the light

@@ -115,7 +115,7 @@ ZelError CZelImage::OutputRows(uint32_t imageType, uint32_t rowLength, uint32_t 
   Channels in;
   int32_t count = static_cast<int32_t>(validWidth);
   if (format.channels == 1) {
-    // One sample for each place of the row, past the valid rectangle as far as the picture and the output go.
+    // Samples are copied one by one, also behind the valid rectangle, as far as both rows reach.
     if (IsPlanar() && channels != 1 && format.bits == 16) return kZelError_NotSupported;
     in.start[0] = planes[0];
     in.found = planes[0] != nullptr;
@@ -144,7 +144,7 @@ ZelError CZelImage::OutputRows(uint32_t imageType, uint32_t rowLength, uint32_t 
 
 ZelError CZelImage::OutputToStream(uint32_t imageType, uint32_t rowLength, CZelStream* stream) const {
   if (!stream) return kZelError_NullPointer;
-  // Without rows these are the checks alone: a request that is refused leaves the stream as it is.
+  // Zero rows only check the request: a refused one leaves the stream as it is.
   if (const ZelError error = OutputRows(imageType, rowLength, 0, 0, nullptr); error != kZelError_None) return error;
   zel::OpenScope open(*stream);
   zel::Check(stream->Seek(0, CZelStream::Origin::Begin));

@@ -153,7 +153,6 @@ struct Piece {
   zel::PlaneBuffer<uint8_t> bytes;
   uint64_t bits = 0, start = 0;  // start: in bits of the block
 
-  // The eight bits from `bit` on.
   uint8_t ByteAt(uint64_t bit) const {
     const uint32_t shift = bit % 8;
     return static_cast<uint8_t>(bytes[bit / 8] << shift | bytes[bit / 8 + 1] >> (8 - shift));
@@ -274,7 +273,7 @@ class BitReader {
     return static_cast<int32_t>(value >> 1 >> (63 - code.category)) + (below & (1 - (1 << code.category)));
   }
   bool Holds(uint64_t bytes) const { return static_cast<uint64_t>(end_ - from_) >= bytes; }
-  // More was taken than there was; zeros stood in for it.
+  // Whether more bits were taken than there were; the missing ones read as zeros.
   bool Overrun() const { return held_ < 0; }
 
  private:

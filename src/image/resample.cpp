@@ -20,7 +20,7 @@
 namespace zel {
 namespace {
 
-// All that a picture between half and full size needs. Such counts have loops of their own, which may read so many sums
+// Enough for every size between half and full. Up to it each count has a loop of its own, which may read that many sums
 // from any place on.
 constexpr int kMostTaps = 8;
 

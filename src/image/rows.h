@@ -13,8 +13,8 @@ constexpr RowsOptions RowsFor(uint64_t bytes, int32_t step = 1) {
   return {.step = step, .workers = bytes < (128u << 10) ? 1 : 0};
 }
 
-// Workers start anew for each call into the engine. For a picture of this size so many are worth it: one is there as
-// late as some ten thousand pixels are developed.
+// How many workers a picture of this size is worth. They start anew for each call into the engine, and a start takes as
+// long as developing some ten thousand pixels.
 inline int32_t WorkersForSize(Size size) {
   constexpr int64_t kPixelsForEach = 1 << 16;
   return static_cast<int32_t>(std::clamp<int64_t>(size.width * size.height / kPixelsForEach, 1, WorkerCount()));

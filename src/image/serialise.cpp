@@ -76,7 +76,7 @@ ZelError CZelImage::Write(CZelStream& stream) {
   ClearPadding(pixels);
 
   ZelPackedPlane packed;
-  // Rows of the allocated width would overlap where it is the larger one.
+  // Packing goes by the allocated width: where that is larger than a row, rows would overlap.
   if (IsPackable(pixels) && uint64_t{pixels.allocatedWidth} * pixels.GetBytesPerPixel() <= pixels.rowBytes) {
     try {
       packed = ZelPackImagePlanes(pixels.planes[0], {pixels.allocatedWidth, pixels.allocatedHeight}, pixels.rowBytes,
@@ -89,7 +89,7 @@ ZelError CZelImage::Write(CZelStream& stream) {
 
   zel::ByteWriter header;
   VisitFields(*this, [&](const auto& value) { header.Put(value); });
-  if (compact) {  // the layout stands in one piece but for the valid rectangle
+  if (compact) {  // the stored pixels are laid out as those of the copy
     auto patch = [&](size_t at, std::initializer_list<uint32_t> words) {
       for (uint32_t word : words) header.Patch(at, word), at += 4;
     };
@@ -115,7 +115,7 @@ ZelError CZelImage::Read(CZelStream& stream) {
       at += sizeof value;
     });
     if (planeCount > planes.size() || !IsSoundLayout(*this)) return kZelError_InvalidObject;
-    if (planeCount == 0) {  // nothing else that the header says of the layout was checked
+    if (planeCount == 0) {  // without planes the rest of the layout is unchecked
       DropPlanes();
       return kZelError_None;
     }

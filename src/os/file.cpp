@@ -29,15 +29,15 @@ std::string ParentFolder(std::string path) {
   return slash == std::string::npos ? "." : slash == 0 ? "/" : path.substr(0, slash);
 }
 
-// There a shared lock keeps everybody from writing, also who holds it: a photo could not be saved while it develops. So
-// readers take none.
+// There a shared lock keeps even its holder from writing, so readers take none: else no photo could be saved while it
+// develops.
 bool IsOnWindowsShare(int descriptor) {
   struct statfs system;
   return ::fstatfs(descriptor, &system) == 0 &&
          (system.f_type == CIFS_SUPER_MAGIC || system.f_type == SMB2_SUPER_MAGIC);
 }
 
-// Writers that let readers be hold the same lock as these, so they keep each other out by a byte behind every end. File
+// Writers beside readers hold a shared lock like them, and keep each other out by one on a byte behind any end. File
 // systems that make one kind of lock out of the other have to do without.
 bool IsAloneAmongWriters(int descriptor) {
   struct statfs system;
@@ -120,7 +120,7 @@ SystemError File::OpenNow(std::u16string_view path, FileAccess access, FileCreat
       errno = EINTR;
     }
     if (descriptor < 0 && errno == EWOULDBLOCK && (flags & O_NONBLOCK)) {
-      flags &= ~O_NONBLOCK;  // a file server keeps it for a client, and gives it back when it is asked
+      flags &= ~O_NONBLOCK;  // a file server has lent it to a client: waits until it is back
       errno = EINTR;
     }
   } while (descriptor < 0 && errno == EINTR);
@@ -148,7 +148,7 @@ SystemError File::OpenNow(std::u16string_view path, FileAccess access, FileCreat
 
 SystemError File::Close() {
   if (descriptor_ < 0) return kSystemError_None;
-  ::flock(descriptor_, LOCK_UN);  // else a program that the host is just starting holds the file a little longer
+  ::flock(descriptor_, LOCK_UN);  // a program that the host is just starting has the descriptor too
   const int result = ::close(std::exchange(descriptor_, -1));
   return result == 0 || errno == EINTR ? kSystemError_None : SystemErrorFromErrno(errno, {}, kSystemError_FileExists);
 }

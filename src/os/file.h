@@ -40,8 +40,8 @@ enum class FileCreation : uint32_t {
   TruncateExisting = 4
 };
 
-// Whoever writes has the file alone; a process that reads the parts which it does not write may let readers be. Who
-// cannot do without the file waits a second for others.
+// A writer has the file alone, unless readers only look at parts that it does not write (WritesBesideReaders). All but
+// the usual ones wait up to a second for others.
 enum class FileSharing { Usual, WaitsForOthers, WritesBesideReaders };
 
 // The bytes by which the system finds a path. The text is taken as it stands; only when that does not exist, and the

@@ -143,7 +143,7 @@ FolderLock::FolderLock(std::u16string_view path)
 
 FolderLock::~FolderLock() {
   if (descriptor_ < 0) return;
-  ::flock(descriptor_, LOCK_UN);  // a program that the host is just starting has it too
+  ::flock(descriptor_, LOCK_UN);  // a program that the host is just starting has the descriptor too
   ::close(descriptor_);
 }
 

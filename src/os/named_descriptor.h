@@ -1,5 +1,5 @@
-// Files that a host names by a descriptor, as /proc/self/fd/5 or /dev/fd/5: in memory, without another name, or out of
-// reach by that. The name lasts until the host closes the descriptor; then the next file that it opens gets it.
+// Files that a host names by a descriptor, as /proc/self/fd/5 or /dev/fd/5, because they lie in memory or have no name
+// that it can reach. The name lasts until the host closes the descriptor; then the next file that it opens gets it.
 #pragma once
 
 #include <string>

@@ -118,7 +118,7 @@ SystemError ReplacementFile::Begin(std::u16string_view target) {
     const auto open = [&](FileSharing sharing) {
       return old_.Open(WideFromBytes(target_), FileAccess::Write, FileCreation::OpenExisting, sharing);
     };
-    SystemError error = WaitForOthers(400, [&] { return open(FileSharing::Usual); });  // thumbnails take less
+    SystemError error = WaitForOthers(400, [&] { return open(FileSharing::Usual); });  // reading a thumbnail takes less
     if (error == kSystemError_None) error = open(FileSharing::WritesBesideReaders);
     if (error != kSystemError_None) return error;
   }

@@ -21,9 +21,9 @@ class ReplacementFile {
   ReplacementFile& operator=(const ReplacementFile&) = delete;
 
   // Makes the new file, with the rights, owner and tags of the one it shall replace. A symbolic link is followed. A
-  // target that somebody keeps open is refused; who only looks at it, as a program that shows the folder, is waited
-  // for, and may look again while the new file is written. Only what the host names by its descriptor (/proc/self/fd/5)
-  // is written itself, as the host goes on with that.
+  // target that another program keeps open is refused; one that only reads it for a moment is waited for, and may read
+  // again while the new file is written. A file that the host names by its descriptor (/proc/self/fd/5) is written
+  // itself, as the host goes on with that.
   [[nodiscard]] SystemError Begin(std::u16string_view target);
   // Where to write. Close the file before committing.
   const std::u16string& path() const { return path_; }

@@ -72,7 +72,7 @@ CZelDevelopServer::Image CZelDevelopServer::DevelopArea(const StampSources* sour
   side(area.x, area.right(), full.width, values.sourceRect.x, values.sourceRect.width);
   side(area.y, area.bottom(), full.height, values.sourceRect.y, values.sourceRect.height);
   values.outputSize = {static_cast<uint32_t>(area.width), static_cast<uint32_t>(area.height)};
-  if (sources->input && !HoldsRequest(*sources->input, scale)) return nullptr;  // the stamps round at that scale
+  if (sources->input && !HoldsRequest(*sources->input, scale)) return nullptr;  // stamps round their areas at `scale`
 
   const Image input = sources->input ? CZelImage::CreateView(*sources->input) : nullptr;
   Image picture = RunDevelop(input.get(), sources->extra, nullptr, 0, {.makesStampSource = true});
@@ -86,7 +86,7 @@ CZelDevelopServer::Image CZelDevelopServer::ReplayCopyStamps(Image image, const 
   const tagZelSize full = converter.outputGeometry().size;
   const Point corner = ScaledCornerOf(run().values);
   Rect request{corner.x, corner.y, image->ValidWidth(), image->ValidHeight()};
-  // The stamps show in what lies inside of a rectangle that reaches outside the photo.
+  // Where the asked rectangle reaches outside the photo, only the part inside can show stamps.
   Image around;
   Rect place;
   if (!Rect{0, 0, full.width, full.height}.Contains(Rect::From(run().values.sourceRect))) {

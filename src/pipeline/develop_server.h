@@ -58,7 +58,7 @@ class CZelDevelopServer : public CZelObject {
     CZelObject* extra = nullptr;  // the request's array of images, for part adjustments
     uint32_t gpuMode = 0;
 
-    // For work that goes on from something.
+    // The input of work that needs one.
     CZelImage& Input(ZelError missing = kZelError_PartMissing) const {
       if (!input) throw CZelException(missing);
       return *input;
@@ -110,7 +110,7 @@ class CZelDevelopServer : public CZelObject {
     CZelImage* input;
     CZelObject* extra;
     zel::RunValues values;
-    std::optional<zel::CellValues> inputGains;  // that an earlier level has in its data: a develop changes them
+    std::optional<zel::CellValues> inputGains;  // as the request began: a develop changes them
   };
   // On the upright picture of the request, at the scale of the run. Throws 13 when a stamp copies from an area that
   // cannot be had.
@@ -131,9 +131,9 @@ class CZelDevelopServer : public CZelObject {
   // Gives the run its shrink image, where it needs one and has none.
   void CacheOhyearShrinkImage(CZelImage* input);
   void TellSourceArea(const tagZelFRect& rect, const Area& area) const;
-  // What the first level of a preview shows of a photo where that rectangle is asked for.
+  // The part of a photo that the first level of a preview shows when `asked` is requested.
   static tagZelFRect ShownPart(const tagZelRect& asked, tagZelSize photo);
-  // False when `input` is such a level and lacks a part of the request.
+  // False when `input` is the first level of a preview and lacks a part of the request.
   bool HoldsRequest(const CZelImage& input, double scale = 1) const;
   void DescribeHdr(CZelImage& image) const;
   Image MakeOrdinary(Image output) const;

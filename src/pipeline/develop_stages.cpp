@@ -30,7 +30,7 @@ enum class Finish { None, Geometry, Resize, All };
 Finish FinishOf(uint32_t sequence, uint32_t level) {
   if (!WorkKindOf(sequence).finished.Has(level)) return Finish::None;
   if (sequence != kZelProcessSequenceType_PartAdjustment) return Finish::All;
-  return level == kZelProcessLV_2nd ? Finish::Geometry : Finish::Resize;  // its levels share the finish
+  return level == kZelProcessLV_2nd ? Finish::Geometry : Finish::Resize;  // the finish is split between its levels
 }
 
 // The first level of staged work, which the later ones go on from: it keeps the scale at which it was developed.
@@ -38,7 +38,7 @@ bool IsFirstStage(uint32_t sequence, uint32_t level) {
   return level == kZelProcessLV_1st && FinishOf(sequence, level) == Finish::None;
 }
 
-// The picture that is retouched may have been made an ordinary one already.
+// An HDR picture that is being retouched may have become an ordinary one already.
 bool GoesOnFromOrdinary(const CZelImage* input, uint32_t sequence, uint32_t level) {
   return input && input->hdrMode == 0 && IsRetouching(sequence) && level != kZelProcessLV_1st;
 }
@@ -175,7 +175,7 @@ Image CZelDevelopServer::MakeOrdinary(Image output) const {
   return output;
 }
 
-// Or it tells beside it how bright it is.
+// A picture that keeps its HDR output gets a record of its brightness.
 void CZelDevelopServer::AppendHdrRecord(Images* images) const {
   ZelHdrImageRecord record{};
   if (!images || run().values.hdrSubMode != kHdrKept ||

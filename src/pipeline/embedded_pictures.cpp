@@ -46,7 +46,7 @@ void CZelImageDecodingServer::CutThumbnail(Image& image, const ZelImageAreaRecor
     part = {stored.x, stored.y, static_cast<uint32_t>(stored.width), static_cast<uint32_t>(stored.height)};
   const Rect whole{0, 0, width, height};
   if (part.empty() || part == whole || !whole.Contains(part)) return;
-  // Bars lie on two sides. What is smaller both ways belongs to a thumbnail that another program has replaced.
+  // Bars lie on two sides. A part that is smaller both ways belongs to a thumbnail that another program has replaced.
   if (part.width < width && part.height < height) return;
   tagZelRect cut = part.Record();
   image = image->CreatePartialImage(cut, 0, 0, true, true, false);

@@ -78,7 +78,7 @@ Image CorrectVignetting(const Run& run, CZelImage& source, bool smallRaw) {
   return smallRaw ? corrected->CreateCompactCopy() : corrected;
 }
 
-// The RAW recipe gets the picture twice: as it is, and at full size what sharpens it.
+// The RAW recipe gets the picture and, at full size, what sharpens it; else the picture twice.
 Image GiveTones(const Run& run, CZelImage& colours) {
   const auto through = Step(GraphStep::Through, run), recipe = Step(GraphStep::RawRecipe, run);
   const ZelRef<CZelBaseProc> luminance = MakeZel<CZelRGB2RGBYProc>(run);
@@ -93,7 +93,7 @@ Image GiveTones(const Run& run, CZelImage& colours) {
   return Image::Retain(recipe->outputImage());
 }
 
-// This road has no place for these, and a module has not the pictures that they work with.
+// Settings whose steps neither this way of developing nor a module has.
 bool NeedsOwnSteps(CZelPropertyServer& run) {
   return run.GetOr(prop::HDRMode, 0) == 1 || ZelIsGen100GroupModel(run.GetOr(prop::ModelID, 0)) ||
          AdjustsShadowsOrHighlights(run) || IsMXRAWSharpeningActive(run) || run.IsOn(prop::PackagePlanes);
@@ -127,7 +127,7 @@ CZelDevelopServer::Image CZelDevelopServer::DevelopSourceOnGpu(CZelImage& source
     MeasureRequest(&whole);
   };
   const bool smallRaw = run().GetOr(prop::IsSmallRaw, 0) != 0;
-  // What is wanted at half of the size gets that before the module, by the module or behind it.
+  // A picture at half size is reduced before the module, by the module or behind it.
   const bool half = run().values.ratio != kZelProcessRatio_Full;
   const bool before = half && smallRaw,
              behind = half && !smallRaw && uint64_t{source.width} * source.height < kFewPixels;

@@ -14,7 +14,7 @@ using namespace zel;
 
 namespace {
 
-// The noise that is left at half size is seen from an amount on that depends on the camera.
+// At half size noise shows only above an amount that depends on the camera.
 bool ZelIsHalfSizeNoiseFilterNeeded(uint32_t model, double luminance, double chrominance) {
   const double most = std::max(luminance, chrominance);
   const uint32_t index = GetModelIndex(model);

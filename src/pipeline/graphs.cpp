@@ -6,7 +6,7 @@ namespace {
 using enum GraphStep;
 using enum Trait;
 
-// ---- pieces that several graphs share; those that answer a step answer their last ----
+// ---- pieces that several graphs share; those that answer a step answer the last one ----
 
 void Colours(Wiring& w, GraphStep last, bool sharpens = true) {
   for (const GraphStep step : kColourSteps)
@@ -20,8 +20,8 @@ GraphStep PhotodiodeSharpening(Wiring& w, GraphStep last) {
   return w.Has(DualPhotodiodes) ? w.Chain({last, PreGammaSharp}) : last;
 }
 
-// Either demosaicing, and behind the fast one what the other does by itself. The Ohyear step looks at the mosaic, or at
-// the result where that is smaller.
+// Full demosaicing, or the fast one with the steps for what the full one does by itself. The Ohyear step looks at the
+// mosaic, or at the result where that is smaller.
 GraphStep Demosaic(Wiring& w, GraphStep mosaic) {
   GraphStep last = w.Chain({mosaic, w.Has(FastDemosaic) ? InterpolateFullLowQuality : InterpolateFullHQ});
   w.Chain({w.Has(FullRawSize) ? Wb : last, Ohyear});
@@ -51,7 +51,7 @@ void OhyearInRecipe(Wiring& w) {
   w.Chain({Ohyear, RawRecipe});
 }
 
-// The same two for the newest cameras.
+// Recipe and OhyearInRecipe for the newest cameras.
 void DvRecipe(Wiring& w, GraphStep source, GraphStep recipe = RawRecipe) {
   w.Chain({source, Lipton});
   w.Chain({source, Median, recipe});

@@ -99,7 +99,7 @@ Image CZelDevelopServerJpeg::ProcessPartAdjustment(const Work& work) {
   Image first;
   if (work.input && work.input->processSequenceType == kZelProcessSequenceType_Decode) {
     first = ProcessFastPreview(stage);
-    // As the host would hand it back. A picture of the source's own size is the source itself.
+    // With the scale that the host would hand back. It is not written needlessly, as `first` may be the source itself.
     if (const double scale = run().values.requestScale; first->scale != scale) first->scale = scale;
     stage.input = first.get();
   }

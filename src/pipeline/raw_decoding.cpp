@@ -158,7 +158,7 @@ CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeCodedTrack(const Z
                                                                          const ZelImageAreaRecord& area) {
   const std::vector<uint8_t> block = ReadBlock(area);
   if (area.width == 0 || area.height == 0) throw CZelException(kZelError_DataMissing);
-  // The size of the sensor is the maker note's word; a damaged one would cost gigabytes for a track of any size.
+  // The maker note tells the size of the sensor; a damaged one would cost gigabytes, however small the track.
   if (uint64_t{area.width} * area.height / 4 > uint64_t{header.width} * header.height)
     throw CZelException(kZelError_NotAnImage);
   // Without room between the rows: the decoder writes them as they come. Samples that it does not write are 0.

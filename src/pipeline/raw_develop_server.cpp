@@ -140,7 +140,7 @@ Image CZelRawDevelopServer::ProcessCopyStamp(const Work& work) {
 Image CZelRawDevelopServer::ProcessPartAdjustment(const Work& work) {
   if (work.level != kZelProcessLV_1st) return AdjustParts(work);
   const CZelImage& input = work.Input();
-  StageRun preview(run());  // steps prepare for one
+  StageRun preview(run());  // the steps work as for a preview
   preview.values.sequenceType = kZelProcessSequenceType_FastPreview;
   return ZelReplayDustDeleteData(server(),
                                  RunBothStages(work, input.colorModel == kZelColorModel_Mosaic ||

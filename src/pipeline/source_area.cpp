@@ -34,7 +34,7 @@ bool IsResampled(CZelPropertyServer& run) {
       ZelIsFastPreviewFirstLevel(values.sequenceType, values.level))
     return false;
   bool needed = false;
-  IfPossible(CZelDistortionCorrectionProc::IsNeeded(run, needed));  // the finish tells of a refusal
+  IfPossible(CZelDistortionCorrectionProc::IsNeeded(run, needed));  // the finish reports a refusal
   return needed;
 }
 
@@ -43,8 +43,8 @@ tagZelFRect Around(const tagZelFRect& a, const tagZelFRect& b) {
   return {left, top, std::max(a.x + a.width, b.x + b.width) - left, std::max(a.y + a.height, b.y + b.height) - top};
 }
 
-// With the neighbours that the sampling looks at, along a grid that is one of whole pixels at every ratio, and never
-// empty: a part in an empty corner still needs a picture to be black beside.
+// Adds the neighbours that the sampling reads, on a grid that falls on whole pixels at every ratio. Never empty: a part
+// that shows nothing but an empty corner still needs a picture.
 void GrowForSampling(double& start, double& length, uint32_t whole, double scale) {
   constexpr double kGrid = 8, kReach = 4;
   const double reach = kReach / std::min(scale, 1.0), lastCell = std::floor(std::max(whole - kGrid, 0.0) / kGrid);
@@ -88,7 +88,7 @@ CZelDevelopServer::Area CZelDevelopServer::MeasureRequest(const Area* given) con
       GrowForSampling(r.y, r.height, stored.height, area.scale);
     } else {
       r = {std::round(r.x), std::round(r.y), std::round(r.width), std::round(r.height)};
-      // What reaches outside is shown from further inside, and is retouched there.
+      // A rectangle that reaches outside the photo is moved inside, and its retouching with it.
       if (!ZelIsFastPreviewFirstLevel(values.sequenceType, values.level)) {
         const tagZelFRect inside = ShownPart(values.sourceRect, shown);
         stage_.values.sourceRect.x = ToInt(inside.x), stage_.values.sourceRect.y = ToInt(inside.y);
@@ -140,7 +140,7 @@ bool CZelDevelopServer::HoldsRequest(const CZelImage& input, double scale) const
   const auto whole = [](const tagZelFRect& r) { return Rect{ToInt(r.x), ToInt(r.y), ToInt(r.width), ToInt(r.height)}; };
   const Rect part =
       whole(needed).Intersect(Rect::Of({input.develop.sourceSize.width, input.develop.sourceSize.height}));
-  // Hosts round, and in a reduced picture they may do so by its pixels.
+  // Hosts may round rectangles to the pixels of a reduced picture.
   const int64_t reach = ToInt(2 / std::clamp(std::min(input.scale, scale), 0.01, 1.0));
   return part.empty() || Grown(whole(input.develop.requestedRect), reach).Contains(part);
 }

@@ -53,8 +53,8 @@ enum class GraphStep : uint8_t {
 };
 inline constexpr size_t kGraphStepCount = static_cast<size_t>(GraphStep::ColorMoireReduction) + 1;
 
-// From the colours that the camera means to those of the output: the end of the graphs, and for pictures that are in
-// colour already all there is.
+// From the colours that the camera means to those of the output: the last steps of the graphs, and the only ones for
+// pictures that are in colour already.
 inline constexpr GraphStep kColourSteps[] = {GraphStep::Profile,          GraphStep::RGBRecipe,
                                              GraphStep::EightAxisProfile, GraphStep::ActualColorSpaceProfile,
                                              GraphStep::Sharpness,        GraphStep::ColorMoireReduction};

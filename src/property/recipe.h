@@ -49,7 +49,7 @@ class CZelRecipe : public CZelPropertyContainer {
   bool needsConversion() const { return needsConversion_; }
   void SetNeedsConversion(bool needs) { needsConversion_ = needs; }
 
-  // For whoever moves the tone curve of this recipe by its sliders. No copy has it, and no file.
+  // The drawn tone curve from which its sliders move; neither copied nor stored.
   std::shared_ptr<ZelCurveOnSliders> curveOnSliders;
 
  private:

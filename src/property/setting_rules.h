@@ -21,7 +21,7 @@ enum SettingMark : uint32_t {
   PresetBlock = 1 << 3,             // holds the values of one Lookset
   WholeSteps = 1 << 4,              // the legacy engine cuts it to whole numbers
   Lens = 1 << 5,                    // goes by the data of the lens
-  LensCorrection = Lens | 1 << 6,   // and corrects pictures by them
+  LensCorrection = Lens | 1 << 6,   // corrects pictures by the data of the lens
   LensDetail = 1 << 7,              // shows only while a correction is on
   FixedByPackage = 1 << 8,          // the planes of a package file were made with it
   OfOnePhoto = 1 << 9,              // means nothing in another photo, so a paste leaves it out

@@ -76,8 +76,8 @@ CTempFileRecipeManager::~CTempFileRecipeManager() {
   }));
 }
 
-// Other programs that use the store wait for a lock on this one. The outer one belongs to the host, which may keep a
-// lock on it so that the system does not clean it up.
+// Programs that share the store lock this folder. The outer one is the host's, which may lock it for itself to keep the
+// system from cleaning it up.
 std::u16string CTempFileRecipeManager::InnerFolder() const { return JoinPath(folder_, kFolderName); }
 
 std::u16string CTempFileRecipeManager::RecipePath(std::u16string_view name) const {
@@ -140,8 +140,8 @@ ZelError CTempFileRecipeManager::LoadRecipe(const CZelPath* given, CZelRecipe* r
     Check(ReadList());
     const auto known = names_.find(os::LastingPath(given->view()));
     if (known == names_.end()) return kZelError_None;
-    // Hosts and systems empty temporary folders. What is gone with the inner one is gone for good; while the folder
-    // itself is out of reach, that is unknown.
+    // Hosts and systems empty temporary folders. Without the inner one the recipe is gone for good; while the outer one
+    // is out of reach, that is unknown.
     if (os::Probe(InnerFolder()) == os::kSystemError_FileNotFound) return kZelError_FileNotFound;
     return recipe->Read(*ZelNewFileForReading(RecipePath(known->second)));
   });

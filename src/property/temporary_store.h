@@ -34,7 +34,7 @@ class CTempFileRecipeManager {
   bool IsFolderGone();
 
  private:
-  // What is new in it. Without a list there are no saved recipes; while it cannot be read, that is unknown.
+  // Adds what is new in the list. Without one there are no saved recipes; one that cannot be read is a failure.
   ZelError ReadList();
   ZelError WriteList();
   std::u16string InnerFolder() const;

@@ -49,7 +49,7 @@ tagZelSize TurnedSize(tagZelSize size, double degrees) {
   return {RoundToInt<uint32_t>(width), RoundToInt<uint32_t>(height)};
 }
 
-// A run like this one, had the lens been corrected as it was for an edit.
+// A copy of the run with the lens corrected as it was for the edit.
 ZelRef<CZelPropertyServer> RunWithLens(const CZelPropertyServer& run, const ZelEditGeometry& edit) {
   const ZelLayers layers = run.layers();
   const auto settings = MakeZel<CZelRecipe>();
@@ -130,7 +130,7 @@ void CZelCopyStampCoordinateAxisConverter::SetEditGeometry(const ZelEditGeometry
   edit_.size = edit_.otherLens || edit_.otherAngle ? TurnedSize(edit_.lens->size, edit_.ownAngle) : geometry_.size;
 }
 
-// At the full size.
+// From the edit's picture to that of the run, both at full size.
 tagZelFPoint CZelCopyStampCoordinateAxisConverter::MapPoint(const tagZelFPoint& point) const {
   const tagZelPoint pixel = RoundFPoint(point);  // where it was painted
   tagZelFPoint middle{pixel.x + 0.5, pixel.y + 0.5};
@@ -181,7 +181,7 @@ void CZelCopyStampCoordinateAxisConverter::ConvertMask(CCopyStampPositionInfo& p
 
 CZelCopyStampCoordinateAxisConverter::Span CZelCopyStampCoordinateAxisConverter::GetRowSpan(int64_t row, Span columns,
                                                                                             WorkBudget* budget) const {
-  // The middles of the row's pixels in the picture before it is turned, from the middle of that.
+  // The middles of the row's pixels in the unturned picture, counted from its centre.
   const double pixel = 1 / scale_;
   const tagZelFPoint step = toSensor_(pixel, 0);
   const tagZelFPoint start = toSensor_({0.5 * pixel, (static_cast<double>(row) + 0.5) * pixel}, geometry_.size, {});

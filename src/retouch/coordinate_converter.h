@@ -56,8 +56,8 @@ class CZelCopyStampCoordinateAxisConverter {
     int64_t first, end;
     int64_t count() const { return std::max<int64_t>(end - first, 0); }
   };
-  // What is left of some columns of a row. The gaps of a lens are found pixel by pixel, and `budget` pays for that. Any
-  // number of threads may ask at once.
+  // The part of `columns` that shows the photo. The gaps of a lens are found pixel by pixel, and `budget` pays for
+  // that. Any number of threads may ask at once.
   Span GetRowSpan(int64_t row, Span columns, zel::WorkBudget* budget) const;
 
  private:

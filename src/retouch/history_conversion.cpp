@@ -30,7 +30,7 @@ class Conversion {
     target_.AddConvertedRecord(std::move(converted), record);
   }
 
-  // So many of the appended records were undone.
+  // Marks the last `count` records as undone.
   void Undo(size_t count) {
     for (size_t i = 0; i < count; ++i) target_.MoveCurrent(CZelCopyStampHistoryData::Move::Undo);
   }
@@ -47,8 +47,8 @@ class Conversion {
     return position.brushSize > LargestBrushRadius(fullSize_);
   }
 
-  // A few stored bytes stand for millions of cells. Those that need no conversion are paid for too: an editing mode
-  // turns them with its picture.
+  // A few stored bytes can stand for millions of cells. Masks that need no conversion are paid for too, as an editing
+  // mode turns them with its picture.
   void PayForMask(const CCopyStampPositionInfo& position) {
     constexpr uint64_t kMostCells = 1 << 26;
     if (position.mask.empty() || IsOversized(position)) return;

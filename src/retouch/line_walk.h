@@ -44,7 +44,7 @@ class LineWalk {
   struct Line {
     Point from, to;
   };
-  // A line, and the same where it was painted with a brush of `radius`.
+  // `painted` is the line as it was painted, with a brush of `radius`.
   LineWalk(Line line, Line painted, int64_t radius)
       : line_(line),
         start_(painted.from),
@@ -73,7 +73,7 @@ class LineWalk {
   struct Range {
     int64_t first, end;
   };
-  // At least those whose centres lie between the sides of `rect` that the line runs towards.
+  // All dabs whose centres lie between the sides of `rect` that the line runs towards, and perhaps some more.
   Range DabsWithin(const Rect& rect) const {
     const Point way{line_.to.x - line_.from.x, line_.to.y - line_.from.y};
     return std::abs(way.x) > std::abs(way.y) ? DabsBetween(rect.x, rect.right(), line_.from.x, way.x)
@@ -81,7 +81,7 @@ class LineWalk {
   }
 
  private:
-  // With the longer axis as x, and back.
+  // Exchanges x and y where the line is longer in y.
   Point Along(Point p) const { return steep_ ? Point{p.y, p.x} : p; }
   static int64_t Between(int64_t from, int64_t to, double way) {
     const auto [low, high] = std::minmax(from, to);
@@ -107,7 +107,7 @@ class LineWalk {
   bool steep_;
   Point from_, to_;  // where it was painted
   int64_t step_;
-  double cosine_ = 1, sine_ = 0;  // from there to the line, with the change of size
+  double cosine_ = 1, sine_ = 0;  // from the painted line to `line_`, with the change of size
 };
 
 // The way of a brush to a position of a record, in a picture whose corner lies at `origin`: nothing for the first one

@@ -17,7 +17,7 @@ CodecStatus OpenJpegStream(ExifReaderContext& reader, uint32_t index, ExifImageR
   const uint64_t offset = whole ? 0 : reader.tiff_base + *record.jpeg_offset;
   const uint64_t end = whole ? reader.source.size : reader.tiff_end;
   if (offset >= end) return kCodecCorrupt;
-  const uint64_t rest = end - offset;  // what the tags claim beyond it is not there
+  const uint64_t rest = end - offset;  // tags may claim more than there is
   const uint64_t length = whole || record.jpeg_length == 0 ? rest : std::min<uint64_t>(record.jpeg_length, rest);
   return reader.source.memory
              ? JpegDecoderCreateFromMemory(reader.source.memory + offset, static_cast<int64_t>(length),
@@ -218,7 +218,7 @@ CodecStatus ExifCheckSourceSize(ExifReaderContext* reader, uint32_t index) {
   if (const CodecStatus status = FindPicture(reader, index, record); Failed(status)) return status;
   JpegImageDesc shape;
   if (const CodecStatus status = ExifGetImageInfo(reader, index, shape); Failed(status)) return status;
-  // The best that each packing can do, with half of it to spare.
+  // No picture of this size packs into fewer bytes.
   uint64_t least = 0;
   if (IsJpegStream(*record) || record->compression == kTiffJpegStrips) {
     least = uint64_t{shape.width} * shape.height / 512;  // a bit for each block

@@ -19,7 +19,7 @@ struct MarkerWalk {
   uint32_t levels = 1;
 };
 
-// A walk reads a few bytes at a time; from a file they come in pages.
+// Reads files in pages, as a walk asks for a few bytes at a time.
 class PagedSource {
  public:
   explicit PagedSource(const TiffSource& source) : size(source.size), source_(source) {}

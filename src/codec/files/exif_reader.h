@@ -26,7 +26,7 @@ enum : uint32_t {
   kExifUnsortedEntries = 4,  // tags may stand in any order
 };
 
-// `out` is set only on success. The caller keeps memory alive until the reader is gone. A file counts up to `end`.
+// `out` is set only on success. The caller keeps memory alive until the reader is gone. Nothing from `end` on counts.
 CodecStatus ExifOpenFile(const std::u16string& path, uint32_t mode, ExifReader& out, uint64_t end = UINT64_MAX);
 CodecStatus ExifOpenMemory(const void* data, uint64_t size, uint32_t mode, ExifReader& out);
 // A TIFF block without a picture file around it: tags only.
@@ -59,7 +59,7 @@ CodecStatus ExifGetImageSize(ExifReaderContext* reader, uint32_t index, JpegSize
 CodecStatus ExifGetBitsPerSample(ExifReaderContext* reader, uint32_t index, uint32_t& bits);  // 255: they differ
 CodecStatus ExifGetComponentCount(ExifReaderContext* reader, uint32_t index, uint32_t& components);
 CodecStatus ExifGetCompression(ExifReaderContext* reader, uint32_t index, uint32_t& compression);
-CodecStatus ExifGetRowGranularity(ExifReaderContext* reader, uint32_t index, uint32_t& rows);  // rows of a good call
+CodecStatus ExifGetRowGranularity(ExifReaderContext* reader, uint32_t index, uint32_t& rows);  // best count for a call
 CodecStatus ExifGetImageInfo(ExifReaderContext* reader, uint32_t index, JpegImageDesc& shape);
 CodecStatus ExifGetColorSpace(ExifReaderContext* reader, uint32_t index, uint32_t& space);
 CodecStatus ExifGetByteOrder(const ExifReaderContext* reader, uint32_t& mark);  // 0x4949 or 0x4D4D

@@ -28,7 +28,7 @@ struct StripTags {
   std::vector<uint32_t> offsets, bytes;
 };
 
-// Numbers that count as they are.
+// Tags whose number is taken over as it is.
 struct PlainTag {
   uint32_t tag;
   uint32_t TiffPicture::*value;

@@ -46,7 +46,7 @@ CodecStatus EncodeRows(JpegEncoderContext* encoder, const ZelComplibPixelBuffer&
   return JpegEncoderWriteRows(encoder, narrow, rows);
 }
 
-// The tags behind their name, as a segment holds them.
+// The tags behind the name "Exif", as a segment holds them.
 CodecStatus MakeExifBlock(ExifWriterContext& writer) {
   std::vector<uint8_t> tags;
   if (const CodecStatus status = ExifFlushRootIfd(writer, tags); Failed(status)) return status;

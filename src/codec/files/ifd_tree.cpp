@@ -32,7 +32,7 @@ CodecStatus WithinMemory(Work&& work) {
 
 struct IfdData {
   std::vector<uint8_t> bytes;
-  CodecStatus failure = kCodecOk;  // an entry is missing: the others must not pass for the whole
+  CodecStatus failure = kCodecOk;  // why an entry is missing; Serialise answers it
 
   void Note(CodecStatus status) {
     if (!Failed(failure)) failure = status;

@@ -21,7 +21,7 @@ class IfdNode {
   void AddLong(uint16_t tag, uint32_t value) { AddEntry(tag, 4, 1, &value); }
   // An offset that counts from the first byte behind the tag block.
   void AddImageOffset(uint16_t tag, uint32_t offset);
-  // The entry becomes the place of these bytes, which travel with the tags.
+  // The entry holds the offset of these bytes, which are stored with the tags.
   void IfdAddDataEntry(uint16_t tag, uint32_t count, const void* bytes);
   // The IFD behind this one; kCodecFailed, with the IFD, when it existed already.
   CodecStatus GetNextIfd(IfdNode*& next);

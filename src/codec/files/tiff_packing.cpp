@@ -60,7 +60,7 @@ bool LzwDecoder::Read(uint8_t* to, uint64_t count) {
     if (previous_ < 0) {
       if (known > 255) return false;
     } else {
-      // The string of the code before, and the first byte of this one; this one may be the entry being made.
+      // A new entry: the previous code's string and the first byte of this code's, which may be the new entry itself.
       if (free_ >= kEntries || known > free_) return false;
       const Entry& before = entries_[static_cast<uint32_t>(previous_)];
       const uint8_t first = known == free_ ? before.first : entries_[known].first;

@@ -7,7 +7,7 @@
 
 namespace zel::codec {
 
-// Exchanges the first and third of three samples; the same step there and back. The rows may be one.
+// Exchanges the first and third of three samples; the same step there and back. `to` may be `from`.
 void SwapRow8(const uint8_t* from, uint8_t* to, uint32_t pixels);
 void SwapRow16(const uint8_t* from, uint8_t* to, uint32_t pixels);
 // Three big-endian samples: reversing all six bytes does both.

@@ -82,7 +82,7 @@ CodecStatus TiffStrips::Create(const TiffSource& source, const TiffPicture& pict
   // Other depths are packed without gaps.
   if (picture.bits > 8 && picture.bits != 16) return kCodecNotSupported;
   if (picture.compression == kTiffJpegStrips && picture.bits != 8) return kCodecNotSupported;
-  // Read as plain numbers these would give a picture, but not the one in the file. JPEG streams have their own order.
+  // Signed, floating-point and bit-reversed samples would give a wrong picture. JPEG streams have their own order.
   if (picture.sample_format != 1 && picture.sample_format != 4) return kCodecNotSupported;
   if (picture.fill_order != 1 && picture.compression != kTiffJpegStrips) return kCodecNotSupported;
   std::unique_ptr<TiffStrips> strips(new TiffStrips(source, picture, wanted));

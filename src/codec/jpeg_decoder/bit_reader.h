@@ -20,7 +20,7 @@ struct BitReader {
   static BitReader At(const uint8_t* data, uint64_t bit) {
     BitReader reader;
     reader.next = data + bit / 8;
-    if (bit % 8) {  // otherwise nothing is read here: the bytes may still be on their way
+    if (bit % 8) {  // at a whole byte nothing is read: it may not be loaded yet
       reader.Refill();
       reader.Drop(static_cast<uint32_t>(bit % 8));
     }

@@ -25,7 +25,7 @@ ZEL_INLINE bool SkipAc(BitReader& reader, const HuffmanTable& table, int k) {
     for (int i = 0; i < 2; ++i) {  // one entry drops at most 27 bits
       const uint32_t entry = table.skips[reader.bits >> (64 - HuffmanTable::kSkipBits)];
       const int advance = entry >> 8 & 127;
-      if (k + advance >= 63) [[unlikely]] {  // the block may end between two symbols, or nothing is known
+      if (k + advance >= 63) [[unlikely]] {  // the entry may pass the end of the block, or hold no symbol
         if (i) reader.Refill();
         const uint32_t code = reader.TakeCode(table), symbol = code >> 8;
         if (code == 0) return false;

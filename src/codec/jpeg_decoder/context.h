@@ -142,7 +142,7 @@ CodecStatus FindMarker(SourceBytes& source, SegmentCursor& cursor, uint32_t& mar
 CodecStatus JpegReadScanHeader(JpegContext& context, SegmentCursor& cursor);
 
 // --- scan.cpp ---
-// No block uses up more: 64 codes of 16 bits, each with 15 magnitude bits.
+// The most that a block uses up: 64 codes of 16 bits, each with 15 magnitude bits.
 constexpr uint64_t kMostBlockBytes = 248;
 // Makes the first scan the current one and stands at its first MCU.
 CodecStatus ReturnToFirstScan(JpegContext& context);
@@ -159,7 +159,6 @@ uint32_t ScaledSide(uint32_t side, int32_t scale);
 CodecStatus CheckDecodable(const JpegContext& context, const RowTarget& target);
 // Ready for the next row at this scale; another scale begins at the top again.
 CodecStatus PrepareRows(JpegContext& context, const RowTarget& target, int32_t scale);
-// The next rows of a DCT frame.
 CodecStatus DeliverRows(JpegContext& context, const RowTarget& target, uint32_t rows, int32_t scale);
 void TransformStoredRow(McuRowDecoder& rows, const JpegContext& context, uint32_t mcuRow);
 

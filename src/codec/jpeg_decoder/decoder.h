@@ -78,7 +78,7 @@ using JpegRowsDone = std::function<bool(uint32_t rows)>;
 CodecStatus JpegDecodePicture(JpegContext* context, const JpegImageDesc& band, int32_t scale,
                               const JpegRowsDone& rowsDone = {});
 
-// The same into planes of their own, which saves a picture that wants them so a second pass. Three components only.
+// The same with each colour in a plane of its own. Three components only.
 struct JpegPlanes {
   std::array<uint8_t*, 3> planes{};  // B, G, R
   uint32_t width = 0, height = 0;

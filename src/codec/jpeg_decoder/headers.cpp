@@ -85,7 +85,7 @@ bool IsSkipped(uint32_t marker) {
   return marker == kSof7 || marker == kJpg || (marker >= kRst0 && marker <= kEoi) || marker == kDnl || marker >= 0xFFDE;
 }
 
-// Reads tables until a marker that is none of its business, which it returns as the current segment.
+// Reads tables up to the first marker that brings none and is not skipped; it becomes the current segment.
 CodecStatus JpegReadTables(JpegContext& context, JpegTables& tables, SegmentCursor& cursor, uint32_t& marker) {
   int pending = 0;
   for (;;) {

@@ -22,9 +22,9 @@ struct HuffmanTable {
   uint32_t values[1 << kBits];
   static constexpr int kEndOfBlock = 96, kSlow = 192;
 
-  // For AC symbols that nobody wants: as many as start within 12 bits. Bits to drop, advance << 8, and kEnds when the
-  // last one is an end of block. An advance of 127 means that not even one is known. Made by PrepareSkips, since small
-  // pictures would spend more time on this table than on their pixels.
+  // For AC symbols that are stepped over: as many as start within 12 bits. Bits to drop, advance << 8, and kEnds when
+  // the last one is an end of block. An advance of 127 means that not even one is known. Made by PrepareSkips, since
+  // small pictures would spend more time on this table than on their pixels.
   mutable uint16_t skips[1 << kSkipBits];
   static constexpr uint16_t kEnds = 0x8000;
 

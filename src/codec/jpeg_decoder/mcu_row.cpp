@@ -78,7 +78,7 @@ ZEL_INLINE CodecStatus McuRowDecoder::DecodeRow(ScanInput& input, ScanPosition& 
   constexpr size_t kClearedBytes = Scale == 0 ? 0 : Scale == 1 ? 64 : 128;
   const uint32_t mcus = context_.mcusPerRow;
   BitReader reader = position.reader;
-  const uint8_t* enough = nullptr;  // up to here the next MCU needs no question
+  const uint8_t* enough = nullptr;  // up to here the next MCU surely has its data
   for (uint32_t first = 0; first < mcus; first += kBatch) {
     const uint32_t count = std::min(kBatch, mcus - first);
     for (uint32_t i = 0; i < count; ++i) {
@@ -215,7 +215,7 @@ void McuRowDecoder::Write(const RowTarget& target, uint32_t firstRow, uint32_t r
   for (uint32_t y = 0; y < rows; ++y) {
     std::array<const uint8_t*, 4> full{};
     for (size_t i = 0; i < static_cast<size_t>(components); ++i) full[i] = FullRow(components_[i], firstRow + y);
-    // Components that are R, G, B leave in the order of all pixels here.
+    // Stored R, G, B leaves as B, G, R, like all pixels.
     if (components == 3 && !convert && !context_.rawOutput) std::swap(full[0], full[2]);
     std::array<uint8_t*, 3> out = target.From(y).planes;
     if (convert && target.planar) {

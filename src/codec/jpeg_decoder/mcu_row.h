@@ -40,7 +40,7 @@ class McuRowDecoder {
 
   // Reads the next row of an interleaved scan. The last MCU of a scan has no restart point behind it.
   CodecStatus Decode(ScanInput& input, ScanPosition& position, bool restartAfterLast);
-  // Or takes one row of blocks of one component, which lie in memory already.
+  // Takes a row of blocks of one component from memory instead.
   void Transform(int component, uint32_t blockRow, const int16_t* coefficients);
 
   void SelectTransform();  // again, when the processor mask has changed

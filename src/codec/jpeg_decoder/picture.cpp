@@ -31,7 +31,7 @@ class RowReport {
     while (next_ < finished_.size() && finished_[next_].load(std::memory_order_acquire)) ++next_;
     Tell(next_ == finished_.size() ? height_ : static_cast<uint32_t>(next_) * mcuHeight_);
   }
-  // Reading all scans counts as the first half of the rows. The caller is asked also where that is no step further.
+  // Reading all scans counts as the first half of the rows. The caller can stop here even when the count has not grown.
   bool TellOfScans(double part) {
     Tell(static_cast<uint32_t>(std::min(part, 1.0) * height_ / 2));
     if (rowsDone_ && !stopped_ && !rowsDone_(told_)) stopped_ = true;

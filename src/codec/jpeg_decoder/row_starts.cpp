@@ -97,7 +97,7 @@ void ReadPiece(const EntropyData& data, const std::vector<ScanBlock>& blocks, ui
   piece.marks.reserve(4096);
   piece.end = {bit, {}};
   while (!read(data.data(), blocks, piece.end, endBit, UINT64_MAX, &piece.marks)) {
-    piece.end.bit = (piece.end.bit / 8 + 1) * 8;  // that was no place to start from
+    piece.end.bit = (piece.end.bit / 8 + 1) * 8;  // no MCU starts there
   }
 }
 
@@ -113,7 +113,7 @@ std::vector<RowStart> JoinPieces(const JpegContext& context, const std::vector<S
     if (mcu < total && mcu % context.mcusPerRow == 0) starts.push_back({mark.bit, Add(mark.dc, before), 0});
     ++mcu;
   };
-  Mark place{};  // true so far, with true predictors
+  Mark place{};  // a true start of an MCU, with true predictors
   for (size_t i = 0; i < pieces.size() && mcu < total; ++i) {
     const Piece& piece = pieces[i];
     auto next = piece.marks.begin();
@@ -125,7 +125,7 @@ std::vector<RowStart> JoinPieces(const JpegContext& context, const std::vector<S
       take(place, {});
       if (!read(context.data.data(), blocks, place, UINT64_MAX, 1, nullptr)) return {};
     }
-    if (next == piece.marks.end()) continue;  // never fell into step: the next piece may
+    if (next == piece.marks.end()) continue;  // no mark is a true start; the next piece may have some
     if (mcu >= total) break;
     const DcSums before = Add(place.dc, next->dc, -1U);
     // Only the marks at which rows begin are needed.
@@ -202,7 +202,7 @@ std::vector<RowStart> FindRowStarts(const JpegContext& context) {
   const uint32_t interval = context.tables.restartInterval;
   const auto& markers = context.data.markers();
   const bool restarts = !markers.empty() && markers[0].code >= 0xFFD0 && markers[0].code <= 0xFFD7;
-  if (!restarts) return StartsWithoutMarkers(context);  // intervals that are told but not kept do not matter
+  if (!restarts) return StartsWithoutMarkers(context);  // the file may declare an interval and have no markers
   return interval ? StartsFromMarkers(context, interval) : std::vector<RowStart>();
 }
 

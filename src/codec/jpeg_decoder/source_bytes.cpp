@@ -47,7 +47,7 @@ uint64_t SourceBytes::LoadMore(uint64_t end) {
   CodecIoSeek(io_, loaded_);
   const int64_t read = CodecIoRead(io_, buffer_.get() + loaded_, end - loaded_);
   if (read > 0) loaded_ += static_cast<uint64_t>(read);
-  if (loaded_ < end) {  // cut short under our hands, or unreadable: the stream ends here
+  if (loaded_ < end) {  // the file was cut meanwhile, or cannot be read
     readFailed_ = read < 0;
     size_ = loaded_;
   }
@@ -61,7 +61,7 @@ bool SourceBytes::HasEndMarker() {
   for (uint64_t end = size_; end > 2;) {
     const uint64_t begin = end > kBlock + 1 ? end - kBlock : 1;
     CodecIoSeek(io_, begin);
-    const uint64_t wanted = std::min(end + 1, size_) - begin;  // one byte of the block behind, for a pair across both
+    const uint64_t wanted = std::min(end + 1, size_) - begin;  // one byte more, for an FF D9 across two blocks
     if (CodecIoRead(io_, block.data(), wanted) != static_cast<int64_t>(wanted)) return false;
     if (FindLastEnd(block.data(), static_cast<int64_t>(wanted)) >= 0) return true;
     end = begin;

@@ -43,7 +43,7 @@ CodecStatus DecodeUnitRow(JpegContext& context, Units units) {
     if (bound.dc) tables[bound.frame] = bound.dc.get();
   }
   uint16_t* out = context.losslessRow.get();
-  // The first unit is predicted from the row above: from the same place, so luma goes on inside the unit.
+  // The first unit is predicted from the one above it, its further luma samples from each other.
   uint16_t left[3] = {start, start, start};
   if (!context.intervalStart) left[0] = out[0], left[1] = out[luma], left[2] = out[luma + 1];
   for (uint32_t unit = 0; unit < count; ++unit) {
@@ -118,7 +118,6 @@ void PlaceRow(const JpegContext& context, const JpegImageDesc& image, const Slic
   }
 }
 
-// Decodes up to `rows` rows of units and places them.
 CodecStatus DecodeAndPlace(JpegContext& context, const JpegImageDesc& image, const SliceLayout& layout, Units units,
                            uint32_t rows, bool average) {
   const uint32_t rowUnits = context.samplesPerLine / units.across;

@@ -25,7 +25,7 @@ CodecStatus Write(JpegOutput& output, const void* data, uint64_t count) {
 
 constexpr bool HasFF(uint64_t bytes) { return ((~bytes - 0x0101010101010101u) & bytes & 0x8080808080808080u) != 0; }
 
-// What waits behind a bit string, when `before` waited in front of it.
+// The bits that wait once `bits` has followed `before`.
 PendingBits PendingBehind(PendingBits before, const BitString& bits) {
   const uint64_t whole = bits.whole_bytes();
   const uint32_t last = whole > 0 ? bits.data()[whole - 1] : before.value;
@@ -113,7 +113,7 @@ CodecStatus JpegPutBitStrings(JpegOutput& output, std::vector<BitString> parts) 
   std::vector<std::optional<JpegOutput>> joined(parts.size());
   const ZelError result = ParallelRows(static_cast<int32_t>(parts.size()), [&](int32_t begin, int32_t end) {
     for (auto i = static_cast<size_t>(begin); i < static_cast<size_t>(end); ++i) {
-      // So much room that nothing is written from here, even if every byte is an FF.
+      // Room for the whole part even if every byte is an FF, so that no worker writes to the file.
       JpegOutput& part = joined[i].emplace(2 * parts[i].whole_bytes() + 32);
       part.pending = pending[i];
       if (Failed(JpegPutBitString(part, parts[i]))) return kZelError_NotInitialized;

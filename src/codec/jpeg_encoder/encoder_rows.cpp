@@ -118,7 +118,7 @@ CodecStatus EncodeSerially(JpegEncoderContext& encoder, const BandCoder& coder) 
 
 CodecStatus EncodeInParallel(JpegEncoderContext& encoder, const BandCoder& coder) {
   const uint32_t rows = coder.job().McuRows();
-  std::vector<BitString> parts(rows);  // the one of a part's first row is used
+  std::vector<BitString> parts(rows);  // a part of rows fills that of its first row
   std::array<int32_t, 4> last = {};
   const uint64_t row_bytes = uint64_t{coder.job().width} * coder.job().McuHeight() / 2;
   const ZelError result = ParallelRows(static_cast<int32_t>(rows), [&](int32_t begin, int32_t end) {

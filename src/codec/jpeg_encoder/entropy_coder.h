@@ -48,7 +48,6 @@ struct BitSink {
   uint32_t bits = 0;
 };
 
-// A growing string of bits.
 class BitString {
  public:
   // Room for `bytes` more, at least; the sink continues where the string ends.

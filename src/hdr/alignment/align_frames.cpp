@@ -70,7 +70,7 @@ std::optional<std::vector<ModelEstimate>> EstimateAlignModels(std::span<const Ze
   if (!SelectTexturedCells(ReducePlane(reference.quarter, 2), cells)) return std::nullopt;
   std::vector<ModelEstimate> estimates;
   for (const ZelHdrAlignFrame& frame : frames.subspan(1)) {
-    if (testsExposure) FilterCellsByExposure(frame.luminance, cells);  // what is lost stays lost for the next frame
+    if (testsExposure) FilterCellsByExposure(frame.luminance, cells);  // the next frames go without these cells too
     estimates.push_back(FitAlignModels(MatchCells(reference, PlaneLevels(frame.luminance), cells), frame.role));
   }
   return estimates;

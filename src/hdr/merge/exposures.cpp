@@ -8,7 +8,7 @@
 namespace zel::hdr {
 namespace {
 
-// Zeros when the photo tells none. One that cannot be read now would be merged in a light of its own, and is refused.
+// Zeros when the photo tells no value. A failed read is thrown, as the shot would be merged at a wrong exposure.
 template <class T>
 T ReadIfTold(CZelObject& photo, Property<T> property) {
   T value{};
@@ -26,7 +26,7 @@ double ReadFraction(CZelObject& photo, Property<tagZelRational> property) {
 double ComputeHdrExposureValue(CZelObject& photo) {
   constexpr double kMeterConstant = 12.07487964630127;
   const double time = ReadFraction(photo, prop::ExposureTime), told = ReadFraction(photo, prop::FNumber);
-  const double fNumber = told > 0 ? told : 1;  // a lens without contacts tells none, and keeps it through the bracket
+  const double fNumber = told > 0 ? told : 1;  // a lens without contacts tells none; it stays the same in a bracket
   const uint32_t iso = ReadIfTold(photo, prop::ISOSpeed);
   return time > 0 && iso >= 1 ? std::log2(iso * time / (fNumber * fNumber * kMeterConstant)) : 1.0;
 }

@@ -21,7 +21,7 @@ struct Shot {
   double exposure;
 };
 
-// Only the darkest shot moves: to the front.
+// The darkest shot changes places with the first.
 std::vector<Shot> OrderedShots(std::span<const ZelRef<ICZelImageServer>> photos, ExposureRange& range) {
   std::vector<Shot> shots;
   std::vector<double> exposures;
@@ -120,14 +120,14 @@ ColourPicture Merge::DevelopSecondLevel(ICZelImageServer& photo, CZelImage& firs
   return ColourPicture::Of(*image, AreaOf(photo));
 }
 
-// Cropped by itself a shot lies too far from the others to be found, so all show what the darkest shows.
+// Shots to be aligned all get the crop of the darkest: with their own they could lie too far apart to be matched.
 Rect Merge::AreaOf(ICZelImageServer& photo) {
   const Size whole = PictureSizeOf(photo, kSizeAsShown);
   if (frames_.empty()) wholeDarkest_ = whole, areaOfDarkest_ = TrimRectOf(photo);
   return aligning_ && whole == wholeDarkest_ ? areaOfDarkest_ : TrimRectOf(photo);
 }
 
-// In the recipe of the request: written to the photo and taken back, it would leave the photo edited.
+// The exposure is part of the request: set on the photo and taken back, it would leave the photo edited.
 ZelRef<CZelProcessImageInfo> Merge::InfoWithExposure(ICZelImageServer& photo, double stops) const {
   auto info = MakeZel<CZelProcessImageInfo>();
   info->progress = info_->progress;

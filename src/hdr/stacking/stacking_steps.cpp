@@ -195,7 +195,7 @@ Image CombineShot(ZelFSHandler& handler, CZelImage& givenMask, CZelImage* givenS
   Finish(handler, progress);
   Store(handler, state.index++, record);
   Store(handler, state);
-  ZelFSRegistrationRecord first = RecordOf(handler, 0);  // of the first shot it is the one just stored
+  ZelFSRegistrationRecord first = RecordOf(handler, 0);  // may be the record just stored
   first.SetArea(common);
   Store(handler, 0, first);
   return combined;

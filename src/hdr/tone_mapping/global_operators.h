@@ -9,7 +9,7 @@ namespace zel::hdr {
 ColourPicture MapLinearRange(const ZelHdrImage& image, Range<double> range);
 
 // For a bracket: the logarithm of the luminance, to a base that depends on the luminance itself, coded as sRGB. The
-// brightest pixel of `whole` becomes white: `image` is that picture, or it in small, where stars and lamps are fainter.
+// brightest pixel of `whole` becomes white: `image` is that picture, or it in small, where small lights are fainter.
 ColourPicture ApplyAdaptiveLogOperator(const ZelHdrImage& image, const ZelHdrImage& whole, double bias);
 
 }  // namespace zel::hdr

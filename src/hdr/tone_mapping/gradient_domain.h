@@ -1,5 +1,5 @@
-// The compressed layer of a tone mapping: large steps of the luminance are made smaller and fine ones are kept, so
-// that a window and a room are both seen. The new luminance is found on a reduced copy.
+// The compressed layer of a tone mapping: large steps of the luminance are made smaller and fine ones are kept, so that
+// bright and dark parts both show. The new luminance is found on a reduced copy.
 #pragma once
 
 #include "hdr/hdr_image.h"

@@ -64,7 +64,7 @@ class Terms {
 
  private:
   double Level() const { return strength_ / 20 + 1; }
-  // What every colour gains fades out towards grey, or the grain and faint tint of a white wall would become colours.
+  // What every colour gains fades out towards grey: else grain and faint tints would become colours.
   double Colourfulness() const { return tenths_ < 1 ? tenths_ : 1; }
 
   const Weights& w_;

@@ -141,7 +141,7 @@ class Work {
   explicit Work(const ToolkitImage& source) : source_(source) {}
   const ToolkitImage& operator*() const { return made_.data ? made_ : source_; }
   const ToolkitImage* operator->() const { return &**this; }
-  // False, with the picture as it was, when the step is beyond what can be had: the last interpolation then does more.
+  // False, with the picture as it was, when the step fails: the last interpolation then does more.
   template <class Step>
   bool Try(Step&& step) {
     try {

@@ -28,7 +28,7 @@ template <class Entry, class... Args>
 uint32_t Call(uint32_t selector, Entry entry, Args... args) {
   const auto function = Choose(selector).table.*entry;
   const uint32_t answer = function ? function(args..., selector) : uint32_t{kVcmNoModule};
-  // Callers pass over profiles that do not work; this must not look like one.
+  // Callers pass over profiles that do not work; lack of memory must not look like one.
   if (answer == kVcmNoMemory) throw std::bad_alloc();
   return answer;
 }

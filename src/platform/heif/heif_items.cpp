@@ -178,7 +178,7 @@ class ItemParser {
     return property;
   }
 
-  // Coders that fill up pictures tell here what is shown of them. What does not lie inside is passed over.
+  // Leaves out what the coder has added to fill up the picture. An area that does not lie inside is passed over.
   static void CutTo(HeifItem& item, const Property& shown) {
     const double left = (item.width - shown.width) / 2 + shown.right;
     const double top = (item.height - shown.height) / 2 + shown.down;

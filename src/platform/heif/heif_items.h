@@ -47,7 +47,6 @@ struct HeifItems {
   static std::optional<HeifItems> Read(ByteSource& source);
 
   const HeifItem* Find(uint32_t id) const;
-  // Whether it tells of another picture than the primary one.
   bool IsOfOtherPicture(const HeifItem& item) const;
   // Metadata of another picture only where the primary one has none.
   const HeifItem* FindType(uint32_t type, std::string_view contentType = {}) const;

@@ -44,7 +44,7 @@ bool ChangeInPlace(EditableFile& file, const HeifItem::Extent& place, ByteView p
   return true;
 }
 
-// That of another picture keeps its own rating.
+// The packet of another picture keeps its rating.
 const HeifItem* FindXmpItem(const HeifItems& items) {
   const HeifItem* item = items.FindType(kHeifItem_Mime, kXmpContentType);
   return item && !items.IsOfOtherPicture(*item) ? item : nullptr;

@@ -39,7 +39,7 @@ void InstallLensResources(std::unique_ptr<LensResources> resources);
 bool ZelIsLensResourceOpen();
 
 // 10 without a store, 7 when it cannot tell, 2 when it cannot hand over what it has. An item that does not exist
-// answers 0 and leaves the data null. A focal length of 0 takes the other one.
+// answers 0 and leaves the data null. A focal length of 0 equals the other one.
 ZelError ZelRefreshLensResource();
 ZelError ZelLensResourceFetchLensTable(zel::ZelRef<CZelData>* data);
 ZelError ZelLensResourceFetchParameterData(zel::ZelRef<CZelData>* data);

@@ -73,7 +73,7 @@ std::optional<PresetTableBlock> PresetTableBlock::Read(ByteView block) {
   const int32_t points = Points::Read(block);
   if (Kind::Read(block) != kTable || Channels::Read(block) != 3 || (points != 9 && points != 10 && points != 17))
     return {};
-  const size_t start = TableBytes::Read(block) != 0 ? 20 : 24;  // blocks that do not tell it have one more word
+  const size_t start = TableBytes::Read(block) != 0 ? 20 : 24;  // without the size, blocks have one more word
   const size_t values = 3 * NodeCount(points);
   if (!block.Holds(start, values * sizeof(int32_t))) return {};
   std::vector<int32_t> planes(values);

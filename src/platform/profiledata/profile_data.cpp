@@ -137,7 +137,7 @@ struct Header {
   uint32_t rest[12] = {};
 };
 
-// The last word of the padding. Profiles are kept in files that other programs write too.
+// In the last word of the padding. Other programs write the files that hold profiles, too.
 constexpr size_t kChecksumAt = kProfileDataBytes - sizeof(uint32_t);
 
 uint32_t ChecksumOf(ByteView profile) {

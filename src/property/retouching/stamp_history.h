@@ -53,20 +53,20 @@ class CZelCopyStampHistoryData : public CZelObject {
 
   enum class Move : uint32_t { RevertAll = 0, Undo = 1, Redo = 2, ApplyAll = 3 };
   void MoveCurrent(Move move);
-  // Forgets the current record when it changed nothing. Such a stroke is kept for a hand that comes in from outside;
-  // stored histories can hold some between others, too.
+  // Forgets the current record when it changed nothing: it was kept only because the stroke could still enter the
+  // picture. Stored histories may hold such records.
   void DropUnappliedCurrentRecord();
   // Forgets the last position of the current record, and a record without any.
   void DropLastPosition();
   // Forgets what could be redone.
   void TruncateAfterCurrent();
-  // With the picture, which has `newSize` afterwards. A record keeps the geometry in which it was painted, and that
-  // form of it as its original.
+  // Turns the positions with the picture, which has `newSize` afterwards. Each record keeps its painted form as its
+  // original.
   void RotateQuarterTurn(zel::ZelQuarterTurn direction, const tagZelSize& newSize);
   // Records that are added from now on carry this moment. It is not stored with the history.
   void SetTimeStampNow();
 
-  // The edited copy of this history put back into it: what both share stays in its original form. The result is new.
+  // A new history: this one with the changes of its copy `edited`. What both share keeps its original form.
   virtual zel::ZelRef<CZelCopyStampHistoryData> MergeFrom(const CZelCopyStampHistoryData& edited) const;
 
   // ---- copies for undoing and redoing; false, with `target` emptied, when there is nothing to copy ----
@@ -102,9 +102,10 @@ class CZelCopyStampHistoryData : public CZelObject {
   uint32_t scaleTag() const { return scaleTag_; }
   void SetCoordinateScale(uint32_t value) { scaleTag_ = value | 0xFFFF0000; }  // in 1/256
 
-  // What its edits covered when they were played; see retouch/stamps/covered_pixels.h. No copy has it, nor a file.
+  // What its edits covered when they were played; see retouch/stamps/covered_pixels.h. Neither copied nor stored.
   std::shared_ptr<const ZelCoveredPixels> covered;
-  // Of the picture that its edits were converted for, beside the one that they were painted in. As above.
+  // Of the picture that its edits were converted for, against the one that they were painted in. Neither copied nor
+  // stored.
   double scale = 1;
 
  protected:

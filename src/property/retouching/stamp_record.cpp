@@ -23,7 +23,7 @@ tagZelFPoint Turned(const tagZelFPoint& p, ZelQuarterTurn direction, const tagZe
                                                 : tagZelFPoint{p.y, size.height - 1.0 - p.x};
 }
 
-// Without its mask, which no speck of dust fills at such a size, the spot is found anew.
+// Drops a mask that is larger than any speck of dust: the spot is then found anew.
 void TurnMask(CCopyStampPositionInfo& position, ZelQuarterTurn direction) {
   constexpr uint32_t kLargestTurnedRadius = 512;
   std::vector<uint8_t> cells;

@@ -65,7 +65,7 @@ void ScaleStampRecord(CCopyStampInfo& record, double factor, MaskLimit& limit) {
     position.mask.clear();  // a spot of dust is then found anew
     for (double* value : {&position.source.x, &position.source.y, &position.destination.x, &position.destination.y})
       *value *= factor;
-    // A dot stays one: what is scaled may be saved, and the next size has to find it.
+    // Never down to nothing: the result may be saved, and enlarged again.
     position.brushSize = std::max(ScaleBrushSize(position.brushSize, factor), std::min(position.brushSize, 1u));
   }
 }

@@ -61,7 +61,7 @@ class Detection {
     mean_ = count ? sum / count : 0;
   }
 
-  // Three detectors: two that grow a core over its soft edge, and one for ground that slopes, where those flood it all.
+  // Two detectors grow a core over its soft edge; the third is for sloping ground, where they would flood everything.
   std::optional<SpotMap> Run() const {
     struct Detector {
       int32_t percent;  // of the way from the mean to the extreme
@@ -104,7 +104,7 @@ class Detection {
   // Whether `a` lies further towards the spot's kind of luminance.
   bool IsDustier(int64_t a, int64_t b) const { return site_.spot == Spot::Bright ? a > b : a < b; }
 
-  // The first row and column of the square; where the edge of the picture takes their place, dust lies on them too.
+  // The clipped square without the first row and column of the whole one.
   Rect WithoutFirstLines() const {
     const Rect square = site_.square();
     return clipped_.Intersect({square.x + 1, square.y + 1, square.width, square.height});
@@ -123,7 +123,7 @@ class Detection {
     return map;
   }
 
-  // What reaches the rim goes on outside, and is no speck.
+  // Regions that reach the rim go on outside it, so they are no specks.
   void FilterDustComponents(SpotMap& map, bool atCentre) const {
     const bool bright = site_.spot == Spot::Bright;
     const int64_t rim = (site_.radius - 1) * (site_.radius - 1);

@@ -11,7 +11,7 @@ namespace zel::dust {
 
 struct Search {
   int64_t sizeLimit;  // of the radius of bright spots
-  bool listed;        // nobody has seen the spot: it has to cover the centre, and its surroundings have to be flat
+  bool listed;        // from the camera's list: the spot has to cover the centre, on flat surroundings
   Log* log;
 };
 

@@ -37,7 +37,7 @@ class Outwards {
 
   Point start() const { return start_; }
   Point At(int64_t steps) const { return Step(start_, way_, steps); }
-  // Steps to the pixel that stands for one on the axis: as far out as that one is from the other end, and a little
+  // Steps outwards to the pixel that replaces `p`: the distance of `p` from the other end of the axis, and a little
   // more.
   int64_t StepsFor(Point p) const { return lead_ + std::max(std::abs(p.x - other_.x), std::abs(p.y - other_.y)); }
 
@@ -83,7 +83,7 @@ AxisEnd BetterEndOf(const Site& site, const Boundary& boundary, size_t axis) {
   return (second.first > first.first ? second : first).second;
 }
 
-// The repair must take the pixel away from the spot's kind of luminance.
+// A dark spot may only get brighter, and a bright one darker.
 bool CopyFromOutside(Site& site, Point cell, const Outwards& out) {
   const int64_t steps = out.StepsFor(cell);
   if (!site.pixels.Holds(out.At(steps)) || out.ScoreAxisEnd(steps).score < steps) return false;
@@ -96,7 +96,7 @@ bool CopyFromOutside(Site& site, Point cell, const Outwards& out) {
 
 }  // namespace
 
-// Each sweep comes from where its direction points to.
+// Cells count on from their neighbour in a direction, which has to be visited first.
 Boundaries::Boundaries(const Site& site, const SpotMap& map) : site_(site), map_(map), steps_(map.rect()) {
   const Rect& square = map.rect();
   const auto sweep = [&](Point p, std::initializer_list<size_t> directions) {

@@ -78,7 +78,7 @@ ZelDustDeleteEntry ConvertEntry(const Circle& listed, const Header& h, const Zel
            static_cast<int32_t>(std::clamp<int64_t>(radius, 10, 100))}};
 }
 
-// Freckles and pupils look like dust. Faces at the edge of the picture do not count.
+// No dust is looked for in faces, whose details resemble it. Those at the edge of the picture do not count.
 std::vector<Circle> BuildFaceCircles(std::span<const ZelFaceInfo> faces, Size size) {
   std::vector<Circle> circles;
   for (const ZelFaceInfo& face : faces) {

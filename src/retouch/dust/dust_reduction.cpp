@@ -12,7 +12,7 @@ using namespace zel::dust;
 
 namespace {
 
-// No speck is near that. Stored ones may have been doubled with the RAW size.
+// Far larger than any speck of dust. Stored radii may have been doubled with the RAW size.
 constexpr uint32_t kLargestRadius = 512, kLargestStoredRadius = 2 * kLargestRadius;
 
 RgbView16 PixelsOf(const CZelImage& image) {
@@ -55,7 +55,7 @@ class Place {
   }
   uint16_t& Sample(size_t colour, Point p) const { return picture_.planes[colour][static_cast<int32_t>(p.y)][p.x]; }
 
-  // Their black is no dust, and nothing is repaired with it: there the photo goes on as it ends.
+  // Continues the photo into its empty corners: their black would pass for dust, or be copied into a repair.
   void FillCorners(Site& site, const Rect& area) const {
     Rgb* const pixels = site.pixels.cells().data();
     const Point by = canvas_.origin;

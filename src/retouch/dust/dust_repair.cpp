@@ -40,7 +40,7 @@ class Repair {
   Repair(Site& site, SpotMap& map, int32_t contrast)
       : site_(site), map_(map), clipped_(site.clipped()), boundaries_(site, map), contrast_(contrast) {}
 
-  // Axes do not reach across them.
+  // Regions that are too wide for an axis to reach across.
   bool FillWideRegions() {
     constexpr int64_t kWidest = 51;
     Patch<Work> work(map_.rect());

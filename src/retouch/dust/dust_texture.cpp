@@ -8,7 +8,7 @@
 namespace zel::dust {
 namespace {
 
-// -2, 0, 2 or 4 pixels. Fixed dice: every develop has to make the same repair.
+// Shifts of -2, 0, 2 or 4 pixels, always the same: every develop has to make the same repair.
 constexpr auto kDisplacements = [] {
   std::array<int8_t, 8192> table{};
   uint32_t state = 1;

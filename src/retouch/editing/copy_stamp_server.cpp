@@ -123,7 +123,7 @@ CCopyStampPositionInfo CZelCopyStampServer::Paint(ZelStampCanvas canvas, tagZelP
 
 ZelError CZelCopyStampServer::ApplyStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination) {
   if (!image) return kZelError_NullPointer;
-  if (mask_.shape() > CZelStampMask::kHard) return kZelError_PartMissing;  // no file could hold it
+  if (mask_.shape() > CZelStampMask::kHard) return kZelError_PartMissing;  // records cannot store it
   const ZelStampCanvas canvas(*image);
   const CCopyStampPositionInfo painted = Paint(canvas, source, destination, nullptr, mask_);
   history_->AddCopyStampRecord(geometry(), mask_.shape(), mask_.size(), WithinReach(source), WithinReach(destination),
@@ -192,8 +192,8 @@ ZelError CZelCopyStampServer::Replay(CZelImage& image, size_t first, size_t end)
   return CZelCopyStampApplyer2(*history_, &*converter_, covered_).Apply(image, first, end);
 }
 
-// Older records than those whose pixels are kept go back by playing what was before them once more; edits of an earlier
-// mode, whose pixels nobody has seen, stay in the picture.
+// Where a record's own pixels are no longer kept, all records go back and the earlier ones are played again. What the
+// edits of an earlier mode covered is not known, so they stay in the picture.
 ZelError CZelCopyStampServer::TakeBack(CZelImage& image, size_t left, History::Move move) {
   const auto end = static_cast<size_t>(history_->current() + 1);
   if (covered_.Knows(end - 1)) {
@@ -245,7 +245,7 @@ ZelError CZelCopyStampServer::ApplyAll(CZelImage* image) {
 }
 
 void CZelCopyStampServer::DiscardRedo() {
-  modified_ |= history_->CanRedo();  // what was committed holds them too
+  modified_ |= history_->CanRedo();  // the stored history still has what is dropped
   history_->TruncateAfterCurrent();
 }
 

@@ -26,7 +26,6 @@ class CZelCopyStampServer : public CZelObject {
   // ---- painting: 96 without a picture, 7 for one that is no RgbView16, 3 for more than a develop would play ----
   virtual ZelError SetMaskParams(uint32_t shape, uint32_t size);
   virtual ZelError SetMaskParamsEx(uint32_t shape, uint32_t size, uint32_t strength);
-  // The brush of a server that this one takes the place of.
   virtual void TakeBrushFrom(const CZelCopyStampServer& other);
   // Begins a stroke, also when nothing of it lies inside the picture (13).
   virtual ZelError ApplyStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination);
@@ -49,7 +48,7 @@ class CZelCopyStampServer : public CZelObject {
   virtual ZelError Redo(CZelImage* image);
   ZelError ApplyAll(CZelImage* image);
   virtual void DiscardRedo();
-  // From a history that was just played on the host's picture, when this one begins with it.
+  // Takes over what `played` covered on the host's picture, when this history begins with the same records.
   virtual void TakeSavedAreas(const History& played);
 
   // ---- what the photo keeps ----
@@ -59,11 +58,11 @@ class CZelCopyStampServer : public CZelObject {
   };
   // Forgets a last stroke that changed nothing.
   virtual std::vector<Edited> Commit();
-  // What its edits count in, also when the photo has got another RAW size since the start.
+  // The size in which edits count, whatever RAW size the photo has got since the start.
   const tagZelSize& photoSize() const { return photoSize_; }
   bool modified() const { return modified_; }
   void MarkCommitted() { modified_ = false; }
-  // Null for servers that leave it alone.
+  // Null for servers without dust deletion.
   const History* GetDustDeleteHistory() const { return dustHistory_.get(); }
   void SetDustDeleteHistory(const History& history);
 
@@ -77,7 +76,7 @@ class CZelCopyStampServer : public CZelObject {
   const ZelEditGeometry& geometry() const { return converter_->outputGeometry(); }
   // The stroke that a line can go on with, or null.
   zel::CCopyStampInfo* OpenStroke(uint32_t kind);
-  // What is left for painting. Everything but painting has to forget it.
+  // What is left for painting. Other changes of the history have to forget it.
   zel::WorkBudget& Budget();
   void ForgetBudget() { budget_ = nullptr; }
   // Paints one position of `stroke`, or the first of a new one.

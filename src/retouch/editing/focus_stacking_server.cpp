@@ -19,7 +19,7 @@ ZelError CZelFocusStackingServer::SetMaskParamsEx(uint32_t, uint32_t size, uint3
 
 CCopyStampPositionInfo CZelFocusStackingServer::PaintFrom(CZelImage& image, CZelImage& second, tagZelPoint source,
                                                           tagZelPoint destination, const CCopyStampInfo* stroke) {
-  ForgetBudget();  // no develop plays this
+  ForgetBudget();  // a budget for each position: no develop plays them all
   CCopyStampPositionInfo position = Paint(ZelStampCanvas(image, &second), source, destination, stroke, gainMask_);
   position.brushSize = gainMask_.size();
   position.strength = gainMask_.strength();

@@ -10,7 +10,7 @@ class CZelFocusStackingServer final : public CZelCopyStampServer {
   // Pixels are kept for all of them instead.
   CZelFocusStackingServer() { covered_ = ZelCoveredPixels(SIZE_MAX); }
 
-  // The shape does not count.
+  // Ignores the shape.
   ZelError SetMaskParamsEx(uint32_t shape, uint32_t size, uint32_t strength) override;
   // As ApplyStamp and ApplyLineStamp; 96 for a second picture that is not like the first.
   ZelError ApplyStampWith2Image(CZelImage* image, CZelImage& second, tagZelPoint source, tagZelPoint destination);
@@ -30,7 +30,7 @@ class CZelFocusStackingServer final : public CZelCopyStampServer {
                                         tagZelPoint destination, const zel::CCopyStampInfo* stroke);
 
   CZelStampGainMask gainMask_;
-  // The pixels of all strokes, while some are undone. `covered_` loses those with the next click, also when that
-  // changes nothing.
+  // The pixels of all strokes, while some are undone. `covered_` forgets the undone ones with the next click, even one
+  // that changes nothing.
   ZelCoveredPixels steps_;
 };

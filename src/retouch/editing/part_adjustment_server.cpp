@@ -75,7 +75,7 @@ void CZelPartAdjustmentServer::PayForHistory(WorkBudget& budget) const {
   PayForLight(budget, *history_, converter_->scaledSize());
 }
 
-// What is recorded has to show in every develop.
+// Refuses a position that would cost more than a develop can spend.
 ZelError CZelPartAdjustmentServer::PayForStroke(const CCopyStampInfo* stroke, tagZelPoint point) {
   if (selected_ == 0) return kZelError_PartMissing;
   const int64_t radius = brush_.radius();

@@ -27,7 +27,7 @@ class CZelPartAdjustmentServer final : public CZelCopyStampServer {
   void TakeBrushFrom(const CZelCopyStampServer& other) override;
   ZelError ApplyStamp(CZelImage*, tagZelPoint, tagZelPoint point) override;
   ZelError ApplyLineStamp(CZelImage*, tagZelPoint, tagZelPoint point) override;
-  // A stroke that could not be shown goes again.
+  // Drops a position that could not be shown.
   void TakeLastPositionOut() { history_->DropLastPosition(), ForgetBudget(), applyer_.ForgetMasks(); }
   ZelError ApplyDustReduction(CZelImage&, uint32_t, tagZelPoint) override { return kZelError_PartMissing; }
   ZelError Revert(CZelImage*) override { return MoveIf(history_->CanUndo(), History::Move::RevertAll); }
@@ -36,8 +36,8 @@ class CZelPartAdjustmentServer final : public CZelCopyStampServer {
   void DiscardRedo() override;  // of all groups
   std::vector<Edited> Commit() override;
 
-  // Paints the groups that `state` shows onto a picture whose corner lies at `offset`. The other two serve the moire
-  // group; see the applyer.
+  // Paints the groups that `state` shows onto a picture whose corner lies at `offset`. `unblended` and `reduced` serve
+  // the moire group; see the applyer.
   ZelError Render(const ZelPartAdjustmentState& state, CZelImage& image, zel::Point offset, CZelImage& unblended,
                   CZelImage& reduced);
 

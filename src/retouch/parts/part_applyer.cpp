@@ -26,7 +26,7 @@ struct MoireInput {
   RgbView16 view;
 };
 
-// Only around the strokes, with one block of the step to spare.
+// The picture without moire, only around the strokes and one block of the step to spare.
 MoireInput MakePartReducedImage(const Canvas& canvas, const Rect& strokes) {
   constexpr int64_t kBlock = 32;
   constexpr int32_t kStrongest = 5;

@@ -40,7 +40,7 @@ class CZelPartAdjustmentApplyer {
 
   std::array<ZelPartTones, kZelMoireGroup> tones_;
   std::array<std::optional<ZelPartAdjustmentMask>, kZelPartGroupCount> masks_;
-  std::array<bool, kZelPartGroupCount> paid_{};  // for their strokes
+  std::array<bool, kZelPartGroupCount> paid_{};  // whether the strokes of a group are paid for
   bool keepsMasks_ = false;
   ZelPartBrushes brushes_;
 };

@@ -41,7 +41,7 @@ ZEL_VECTORISED void SmoothPass(Plane<const uint16_t> from, Plane<uint16_t> to, p
   }
 }
 
-// The edges of strokes are smoothed by pixels of the photo. Those of a small picture would take a small brush away.
+// Smoothing is meant for the photo at full size; as many rounds on a small picture would wipe out a small brush.
 int32_t SmoothingsAt(double scale) {
   return static_cast<int32_t>(std::lround(kMostSmoothings * std::min(scale * scale, 1.0)));
 }
@@ -91,7 +91,7 @@ void zel::PayForLightPosition(WorkBudget& budget, const std::optional<LineWalk>&
 }
 
 void zel::PayForLight(WorkBudget& budget, const CZelCopyStampHistoryData& history, Size whole) {
-  int64_t known = -1;  // the brush that has its weights
+  int64_t known = -1;  // the radius of the brush that is paid for
   for (size_t index = 0; index < static_cast<size_t>(history.current() + 1); ++index) {
     const CCopyStampInfo &record = history.records()[index], &painted = history.PaintedAs(index);
     for (size_t i = 0; i < record.positions.size(); ++i) {

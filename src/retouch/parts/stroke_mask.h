@@ -48,12 +48,13 @@ class ZelPartBrushes {
 
 class ZelPartAdjustmentMask {
  public:
-  // Of the strokes that count, within `area` of the picture; they are paid for. `brushes` serve one mask at a time.
+  // The mask of the strokes that count, within `area` of the picture; they are paid for. `brushes` serve one mask at a
+  // time.
   ZelPartAdjustmentMask(const CZelCopyStampHistoryData& history, const zel::Rect& area, ZelPartBrushes& brushes);
 
   const zel::Rect& place() const { return place_; }
-  // The history goes on from what it was: adds the positions that are new. What was drawn so far is kept, so that a
-  // move of the brush takes no longer after a thousand others.
+  // Adds the positions that are new in the history. What was drawn so far is kept, so that a move of the brush takes no
+  // longer after a thousand others.
   void Continue(const CZelCopyStampHistoryData& history, ZelPartBrushes& brushes);
 
   // Around all weights that are not 0; it counts from the corner of the area, as tiles do.

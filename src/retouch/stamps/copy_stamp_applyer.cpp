@@ -10,7 +10,7 @@ using namespace zel;
 
 namespace {
 
-// Also when they only touch.
+// Whether they overlap or touch.
 bool ZelRectsMeet(const Rect& a, const Rect& b) {
   return !a.empty() && !b.empty() && a.x <= b.right() && b.x <= a.right() && a.y <= b.bottom() && b.y <= a.bottom();
 }
@@ -103,7 +103,7 @@ class RecordPlayer {
 
 void zel::PayForStamps(WorkBudget& budget, const CZelCopyStampHistoryData& history, size_t first, size_t end,
                        Size whole) {
-  int64_t known = -1;  // the brush that has its weights
+  int64_t known = -1;  // the radius of the brush that is paid for
   for (size_t index = first; index < end; ++index) {
     const CCopyStampInfo &record = history.records()[index], &painted = history.PaintedAs(index);
     if (record.IsDustRepair()) PayForSpot(budget, record.positions.back(), whole);

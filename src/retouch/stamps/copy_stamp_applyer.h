@@ -61,7 +61,8 @@ class CZelCopyStampApplyer2 {
   CZelCopyStampApplyer2(const CZelCopyStampHistoryData& history, const CZelCopyStampCoordinateAxisConverter* converter,
                         ZelCoveredPixels& covered)
       : history_(history), converter_(converter), covered_(covered) {}
-  // Those from `first` to before `end`. 7 for a picture that is no RgbView16, 3 for a history that would take too long.
+  // Plays the records from `first` to before `end`. 7 for a picture that is no RgbView16, 3 for a history that would
+  // take too long.
   ZelError Apply(CZelImage& image, size_t first, size_t end);
 
  private:

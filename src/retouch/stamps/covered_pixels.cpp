@@ -73,7 +73,7 @@ std::shared_ptr<ZelCoveredPixels::Pixels> ZelCoveredPixels::Room::Take() {
   return {tiles, &tiles[static_cast<ptrdiff_t>(left)]};
 }
 
-// Tiles that stay for one reason share their memory, and go together.
+// Tiles of start_ and of records come from separate rooms, because memory is freed a whole room at a time.
 void ZelCoveredPixels::Save(const RgbView16& picture, const Rect& rect) {
   constexpr size_t kWorthWorkers = 400;
   const Rect shown = rect.Intersect(Rect::Of(picture.size()));

@@ -18,9 +18,9 @@ class ZelCoveredPixels {
   size_t first() const { return first_; }
 
   // ---- before a record changes a picture ----
-  // It begins, on a picture of this size; what it and later ones covered is forgotten.
+  // The record begins, on a picture of this size; what it and later ones covered is forgotten.
   void Begin(size_t record, zel::Size picture);
-  // It goes on.
+  // The record gets another position.
   void Continue(size_t record, zel::Size picture);
   // Without memory all is forgotten.
   void Save(const zel::RgbView16& picture, const zel::Rect& rect);
@@ -41,7 +41,7 @@ class ZelCoveredPixels {
   void RotateQuarterTurn(zel::ZelQuarterTurn direction) {
     turned_ = (turned_ + (direction == zel::ZelQuarterTurn::Clockwise ? 90 : 270)) % 360;
   }
-  // What the first records covered on a picture that was just made, and the others here.
+  // Takes over what the first records covered on a picture that was just made.
   void TakeFirst(const ZelCoveredPixels& played);
 
  private:
@@ -49,13 +49,13 @@ class ZelCoveredPixels {
   struct Pixels {
     uint16_t samples[3][kSide][kSide];
   };
-  // Numbered by its place in the picture as it lay when the first one was saved.
+  // `place` counts in the picture as it lay when the first tile was saved.
   struct Tile {
     size_t place;
     std::shared_ptr<Pixels> pixels;
   };
   using Tiles = std::vector<Tile>;
-  // Memory for tiles. Fresh pages cost more than a stamp, but for huge ones.
+  // Memory for many tiles in one huge page: fresh small pages cost more than a stamp.
   struct Room {
     std::shared_ptr<Pixels[]> tiles;
     size_t left = 0;
@@ -76,11 +76,11 @@ class ZelCoveredPixels {
   void Restore(const Tiles& tiles, const zel::RgbView16& picture) const;
 
   size_t mostTiles_, first_ = 0, firstHeld_ = 0, heldTiles_ = 0;
-  Tiles start_;  // before the first of the records
+  Tiles start_;  // the picture before the first record
   Room startRoom_, recordRoom_;
   std::vector<Tiles> records_;
-  std::vector<uint32_t> savedBy_;  // by place: the last one that began or went on when it was saved; 0 for none
+  std::vector<uint32_t> savedBy_;  // by place: now_ when the tile was last saved, 0 for never
   uint32_t now_ = 0;
   zel::Size whole_;
-  int turned_ = 0;  // clockwise, since then
+  int turned_ = 0;  // clockwise, since the first tile was saved
 };

@@ -17,7 +17,7 @@ class BlendCurve {
   explicit BlendCurve(const Table& coded);
 
   int32_t Coded(int32_t sample) const { return coded_[static_cast<size_t>(sample)]; }
-  // The sample that is coded so, or nearly.
+  // The sample that becomes `coded`, or nearly.
   int32_t SampleFor(int32_t coded) const { return samples_[static_cast<size_t>(coded)]; }
 
  private:

@@ -50,7 +50,7 @@ class Copy {
                         (canvas_.curve ? price::kCurvedPixel : price::kStampedPixel);
     const bool overlaps = !canvas_.fromSecond && !Moved(area_, offset_).Intersect(area_).empty();
     const auto rows = static_cast<int32_t>(area_.height);
-    // So many rows read none that another of them writes; what comes later waits for them.
+    // So many rows can be blended at once: none of them reads what another writes.
     const auto apart = static_cast<int32_t>(overlaps && offset_.y != 0 ? std::abs(offset_.y) : rows);
     if (work * apart / rows < kWorthWorkers) return BlendRows(0, rows, overlaps), true;
     for (int32_t first = 0; first < rows; first += apart)
@@ -112,7 +112,7 @@ Rect AreaOfLine(const ZelStampCanvas& canvas, const LineWalk& walk, const Weight
 
 ZelStampResult ZelStampLine(const ZelStampCanvas& canvas, const LineWalk& walk, Point offset, const WeightGrid& brush) {
   ZelStampResult result{.changed = AreaOfLine(canvas, walk, brush)};
-  // A hand that comes in from outside, or whose source does, paints from there on.
+  // Only the dabs that can touch the picture.
   const auto [first, end] = walk.DabsWithin(Grown(Rect::Of(canvas.to.size()), brush.size().width));
   for (int64_t dab = first; dab < end; ++dab) result.done |= Dab(canvas, walk[dab], offset, brush);
   return result;
@@ -152,7 +152,7 @@ WeightGrid ZelBuildSegmentMask(const Rect& area, Point from, Point to, const Wei
     for (int64_t x = 0; x < cap.width; ++x)
       if (weights[x] == 0) weights[x] = round[x];
   };
-  constexpr uint64_t kLargeArea = 1 << 18;  // under the mouse workers would have to be started for less
+  constexpr uint64_t kLargeArea = 1 << 18;  // smaller areas are done before the workers have started
   Check(ParallelRows(static_cast<int32_t>(area.height),
                      [&](int32_t begin, int32_t end) {
                        for (int64_t y = begin; y < end; ++y) buildRow(area.y + y);

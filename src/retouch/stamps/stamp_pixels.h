@@ -43,6 +43,6 @@ ZelStampResult ZelStampCopy(const ZelStampCanvas& canvas, zel::Point source, zel
 // what lies inside the picture is painted.
 ZelStampResult ZelStampPosition(const ZelStampCanvas& canvas, zel::Point source, zel::Point destination,
                                 const std::optional<zel::LineWalk>& way, ZelBrushMask& brush);
-// Pays for one with a brush of `radius`, anywhere in a picture of size `whole`.
+// Pays for a position with a brush of `radius`, anywhere in a picture of size `whole`.
 void ZelPayForStampPosition(zel::WorkBudget& budget, zel::Size whole, const std::optional<zel::LineWalk>& way,
                             int64_t radius, bool isHard);
