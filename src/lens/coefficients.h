@@ -29,7 +29,7 @@ bool BuildLensCorrectionParams(ICZelPropertyContainer& source, ZelLensTable kind
 // How far the corner of a picture lies from the centre of the lens when the camera moved one against the other; -1 when
 // it did not.
 int32_t GetCorrectionAreaCornerRadius(ICZelPropertyContainer& source, ZelLensTable kind);
-// Newest cameras: the points reach exactly to that corner.
+// For the newest cameras: makes the points reach exactly to that corner.
 void ExtendCorrectionPointsToImageCorner(ICZelPropertyContainer& source, ZelLensTable kind, uint32_t modelId,
                                          ZelLensEntry* entry);
 

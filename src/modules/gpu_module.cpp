@@ -100,7 +100,7 @@ void ZelLoadGpuPlugin(ZelCGGetData getData) {
   auto module = LoadOwnModule(u"Extension/ZelCoreG.so");
   Entries found;
   if (!os::FillTable(module, kNames, found)) return;
-  module.Keep();  // it may start threads of its own, also when it fails
+  module.Keep();  // even a failed start may leave threads of its own
   if (found.initialize() == 0 &&
       found.setImageHandler(getData, &GetState, &GetDetail, &GetListItem, &CreateImage, &GetTables) == 0)
     gpu = found;

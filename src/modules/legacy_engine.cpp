@@ -143,7 +143,7 @@ ZelError CZel3EngineModel::Fill(ZelRef<CZelImage> image, CZelObject& propertySer
   const ZelError error =
       Call(&Entries::processImage, file_.get(), HandleOf(&propertyServer), image->imageSource, sequence,
            image->processLevel, &rect, tagZelSize{image->width, image->height}, HandleOf(input), HandleOf(image.get()));
-  if (error == kZelError_Stopped) return kZelError_NotInitialized;  // that code is for a host that stops
+  if (error == kZelError_Stopped) return kZelError_NotInitialized;  // only a host may stop a develop
   if (error != kZelError_None) return error;
   if (LayoutOf(*image) != layout) return kZelError_InvalidObject;
   image->SetValidRect(0, 0, image->width, image->height);

@@ -116,7 +116,7 @@ const void* CZelPropertyServer::GetValuePointer(ZelPropertyID id) {
   return CZelCombinedRecipe(layers()).GetValuePointer(id);
 }
 
-// By the very map that a develop corrects the lens with.
+// Goes by the map with which a develop corrects the lens.
 ZelError CZelPropertyServer::ConvertAtCapturePointToRecipePoint(tagZelFPoint point, tagZelFPoint* result) {
   const zel::LensFrame lens(*this);
   const tagZelFPoint corrected =

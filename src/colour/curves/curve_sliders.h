@@ -13,8 +13,8 @@ bool ZelApplyBrightnessToToneCurve(double value, ZelToneCurve& curve);
 // `brightness` is the value of the other slider, which a steep or a plain curve does not tell by itself.
 bool ZelApplyContrastToToneCurve(double value, double brightness, ZelToneCurve& curve);
 
-// Gives curves that reach beyond their limits, which would cut them off, the widest ones: sliders narrow the limits,
-// and hosts that draw a curve anew move only its points.
+// Widens the limits of curves that reach beyond them, which would be cut off: sliders narrow the limits, and hosts that
+// draw a curve anew move only its points.
 void ZelWidenLimitsToPoints(ZelToneCurveSet& curves);
 
 struct ZelCurveSliders {

@@ -13,7 +13,7 @@ namespace {
 
 ZelRef<CZelData> UnlessEmpty(ZelRef<CZelData> data) { return data && data->size() != 0 ? data : nullptr; }
 
-// Null without a file. One that cannot be read now, as while the host renews it, is no reason to do without its data.
+// Null without a file. Throws for one that cannot be read now, as while the host renews it.
 ZelRef<CZelData> ReadDataFile(const ZelRef<CZelPath>& path) {
   if (!path) return nullptr;
   auto data = ReadWholeFile(path->view());

@@ -91,7 +91,7 @@ ZelError CZelProfileStep::Prepare(CZelImage* input) {
   }
   auto output = conversions_.empty() ? ZelRef<CZelImage>::Retain(source) : OwnPicture(*source);
   if (resultingSpace && output->colorSpace != *resultingSpace) {
-    if (output->workingCopy == 0) output = CZelImage::CreateView(*output);  // others keep their attributes
+    if (output->workingCopy == 0) output = CZelImage::CreateView(*output);  // a shared picture keeps its attributes
     output->colorSpace = *resultingSpace;
   }
   SetOutputImage(std::move(output));

@@ -27,10 +27,10 @@ class LumaLevel {
             MakePlaneBuffer<uint16_t>(static_cast<uint64_t>(stride_) * static_cast<uint64_t>(height + 2 * kBorder))) {}
 
   const int32_t width, height;
-  // From -2 to height + 1.
+  // `y` from -2 to height + 1.
   uint16_t* Row(int32_t y) const { return memory_.get() + ptrdiff_t{stride_} * (y + kBorder) + kLeft; }
 
-  // After all rows are written.
+  // Call it after all rows are written.
   void RepeatEdges() const {
     for (int32_t y = 0; y < height; ++y) {
       uint16_t* row = Row(y);

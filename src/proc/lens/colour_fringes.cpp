@@ -17,7 +17,7 @@ namespace {
 
 struct FringeSettings {
   ByteView table;         // shifts of red, then of blue
-  double amount = 0;      // the part of them that is undone
+  double amount = 0;      // the part of the shifts that is undone
   double linear[2] = {};  // for red and blue: hundredths of a millimetre more at kLensRadius
 };
 

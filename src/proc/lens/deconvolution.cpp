@@ -118,7 +118,7 @@ Deconvolution::Deconvolution(const LensBlur& blur, const Sensor& sensor, double 
   for (const double sigma : sigmas) taps_.push_back(TapsOfGaussian(sigma, reach_));
 }
 
-// Of a blur that reaches farther than the taps, as much is taken out as they can hold.
+// Limited to the blur that the taps can hold.
 double Deconvolution::SigmaInPlane(double millimetres) const {
   return std::min(blur_.SigmaAt(millimetres) / 1000 / (2 * sensor_.pitch), kMostReach / kReachPerSigma);
 }

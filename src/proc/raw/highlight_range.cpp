@@ -75,7 +75,7 @@ ZEL_VECTORISED void KeepPixels(const Plane<const uint16_t> (&in)[4], const Plane
 
 }  // namespace
 
-// Always in a block of the same size, which the next run finds again.
+// Takes blocks of one size, which the next run finds again.
 std::span<double> HighlightRange::Shares::Clear(int32_t count) {
   values_ = MakePlaneBuffer<double>(65536);
   last_ = count - 1;

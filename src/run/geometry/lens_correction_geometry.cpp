@@ -25,7 +25,7 @@ double CentreOffset(double centre) {
   return -(static_cast<double>(n & 1) * 0.5 + static_cast<double>(n / 2));
 }
 
-// Of a place in the picture at its RAW size.
+// `place` counts in the picture at its RAW size.
 tagZelFPoint PlaceOnSensor(CZelPropertyServer& run, const ZelImageAreaRecord& full, const tagZelFPoint& place) {
   const ZelImageAreaRecord reduced = run.GetOr(prop::ImageArea, full);
   if (reduced.validWidth == 0) return place;
@@ -40,7 +40,7 @@ void AdjustVignettingAmountForModel(ICZelPropertyContainer& run, uint32_t model,
   UpdateLevelForModel(model, words.data(), isOn, amount, run.GetOr(prop::FocalLength, 0));
 }
 
-// Of some lenses a camera records less than it means. An amount that a host sets is meant as it is: 100 corrects all.
+// For some lenses a camera records less than it means. An amount of a host is meant as it is: 100 corrects all.
 double WeightAmount(CZelPropertyServer& run, uint32_t model, double amount) {
   constexpr uint32_t kStrongerLens = 4153;
   ZelLensEntry entry{};

@@ -23,7 +23,7 @@ using Profile = ZelRef<CZelProfile>;
 
 constexpr Slot kInputSlots[] = {Slot::InputAltProfile, Slot::InputEmbeddedProfile, Slot::InputProfile};
 
-// From this sensitivity on, a camera's presets are another kind.
+// The sensitivity from which on the presets of a camera need profiles of their own.
 struct HighIso {
   uint32_t modelIndex, iso;
 };

@@ -78,7 +78,7 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
                              gamut, &key);
     // In HDR mode the look decides how far the highlights reach.
     if (hdr != 0 && withSliders) key.word338 = static_cast<uint16_t>(BaseLooksetInUse(source));
-    if (limited) key.words340[2] |= 1u << 31;  // there the sliders for shadows and highlights count both ways
+    if (limited) key.words340[2] |= 1u << 31;  // shadows and highlights then count both ways
     for (const Slot slot : slots) process.slot(slot).SetKey(key);
   };
   setKeys(curves.tone, hdr == 0, linear,

@@ -58,7 +58,7 @@ bool CZelOhyearProc::IsFreeOfVignetting() const {
   return ZelIsGen100GroupModel(run().GetOr(prop::ModelID, 0)) && source_->colorModel != kZelColorModel_Mosaic;
 }
 
-// Of the source as the RAW stage will see it.
+// The luminance of the source as the RAW stage will see it.
 ZelError CZelOhyearProc::FindLuminance(Band& band, CZelImage& luminance, double share) const {
   ZelRef<CZelImage> picture = source_;
   if (picture->colorModel == kZelColorModel_Mosaic && run().IsOn(prop::PackagePlanes))

@@ -53,7 +53,7 @@ Colours<T> RowOf(const LinearNoiseFilter::Planes& planes, int32_t y) {
   return {planes[0][y], planes[1][y], planes[2][y]};
 }
 
-// By which the variance of the noise is multiplied to give a limit; never quite 0, which would divide 0 by 0.
+// What the variance of the noise is multiplied by to give a limit; never quite 0, which would divide 0 by 0.
 float Strictness(double highest, double level) {
   return static_cast<float>(std::max(highest * highest * level / NoiseLevels::kMost, 1e-3));
 }

@@ -60,7 +60,7 @@ ZEL_VECTORISED void TakeAlikeColours(Pixels own, Pixels other, const int16_t* to
   }
 }
 
-// Not beside highlights, whose colour would spread.
+// Leaves out pixels beside highlights, whose colour would spread.
 ZEL_VECTORISED void SmoothThree(const int16_t* lumaBefore, const int16_t* lumaBehind, const int16_t* before,
                                 const int16_t* middle, const int16_t* behind, int16_t* out, int32_t count) {
   constexpr int16_t kBrightest = 14000;

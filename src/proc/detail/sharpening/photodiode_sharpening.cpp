@@ -58,7 +58,6 @@ void ApplyWeightedUnsharpMask(const FocusMaps& maps, double sign, Plane<const ui
   }
 }
 
-// First softens, then sharpens.
 ZelError ApplyMXRAWSharpening(const OperationCall& call, const FocusMaps& maps, Plane<uint16_t> plane) {
   constexpr int32_t kStrip = 32;
   const tagZelSize size{static_cast<uint32_t>(plane.width()), static_cast<uint32_t>(plane.height())};

@@ -20,13 +20,13 @@ constexpr int32_t kGuard = 8;   // entries beside the border: they are read, and
 constexpr int32_t kPitch = DirectionalDemosaic::kWidest / 2 + 2 * (kBorder + kGuard);
 static_assert(2 * kBorder > DirectionalDemosaic::kReach && kPitch % 8 == 0);
 
-// Found by trial on photos.
+// Tuned on photos.
 constexpr float kBendShare = 0.9f;     // of the bend of one colour that the other is taken to have
 constexpr float kOwnGuess = 0.62f;     // of the difference at a sample beside that at its neighbour
 constexpr float kEdgeShare = 0.15f;    // of the change of the mosaic itself in the change along a direction
 constexpr float kSlopeInertia = 320;   // squared bends below this say nothing about the slope
 constexpr float kMostCarried = 0.8f;   // of green that the second round may decide
-constexpr float kDisagreement = 4.5f;  // how soon unlike bends end that
+constexpr float kDisagreement = 4.5f;  // how soon unlike bends stop that round
 constexpr float kTiny = 1e-3f;
 
 // The last rows of a quantity. With one half it exists only where red or blue was measured.

@@ -12,9 +12,9 @@ namespace {
 constexpr int32_t kAround = (NoiseBelowBlack::kReach - 1) / 2;  // cells of the mosaic to either side
 constexpr int32_t kSide = 2 * kAround + 1, kCells = NoiseBelowBlack::kWidest / 2;
 
-// By how much a colour is brighter than green for what was cut off, for each pixel of a row.
+// By how much the cut brightened a colour more than green, for each pixel of a row.
 struct Excess {
-  float cut[2 * kCells];    // the mean of that colour
+  float cut[2 * kCells];    // of that colour, on average
   float share[2 * kCells];  // of it that green does not have
 };
 
