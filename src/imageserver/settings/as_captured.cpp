@@ -12,6 +12,7 @@
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/retouch_settings.h"
 #include "imageserver/settings/properties.h"
+#include "imageserver/settings/recipes.h"
 #include "property/geometry_record.h"
 #include "property/setting_rules.h"
 #include "run/geometry/output_geometry.h"
@@ -59,64 +60,55 @@ bool IsSameLevels(ICZelPropertyContainer& a, ICZelPropertyContainer& b, bool wit
   return ZelIsSameLevels(x.levels, y.levels, withMiddle);
 }
 
-bool IsSameValue(ICZelPropertyContainer& a, ICZelPropertyContainer& b, ZelPropertyID id, uint32_t size) {
+bool IsSameValue(ICZelPropertyContainer& a, ICZelPropertyContainer& b, ZelPropertyID id) {
+  uint32_t typeA = 0, typeB = 0, sizeA = 0, sizeB = 0;
+  if (a.GetPropertySize(id, 0, &typeA, &sizeA) != kZelError_None ||
+      b.GetPropertySize(id, 0, &typeB, &sizeB) != kZelError_None || typeA != typeB || sizeA != sizeB)
+    return false;
   const void *x = a.GetValuePointer(id), *y = b.GetValuePointer(id);
-  if (!x || !y) return x == y;
-  if (ZelGetPropertyValueType(id) != CZelAnyValue::kObject) return std::memcmp(x, y, size) == 0;
-  auto* first = static_cast<CZelObject*>(const_cast<void*>(x));
-  auto* second = static_cast<CZelObject*>(const_cast<void*>(y));
+  if (!x || !y || x == y) return x == y;
+  if (typeA != CZelAnyValue::kObject) return std::memcmp(x, y, sizeA) == 0;
   uint32_t equal = 0;
-  return first == second || (first->IsEqual(*second, &equal) == kZelError_None && equal != 0);
+  auto &first = *static_cast<const CZelObject*>(x), &second = *static_cast<const CZelObject*>(y);
+  return const_cast<CZelObject&>(first).IsEqual(const_cast<CZelObject&>(second), &equal) == kZelError_None &&
+         equal != 0;
 }
 
-struct Comparison {
-  bool values = false;  // lens corrections by value and state instead of whether they are switched on
-  bool strict = false;  // for settings that are stored: value and state count
-};
-
-bool IsPropertyAsCaptured(PhotoState& photo, ZelPropertyID id, Comparison how) {
-  if (id == kZelPropertyTrimRect || id == kZelPropertyGeometryRecord) return IsGeometryAsCaptured(photo);
-  if (id == kZelPropertyFocalLengthOverrideFraction) id = kZelPropertyFocalLengthOverride;
-  bool byValue = true, byState = id == kZelPropertyAutoBrightness || id == kZelPropertyColorMoireReduction;
-  if (const SettingRule rule = RuleOf(id); rule.Is(LensDetail) || id == kZelPropertyFocalLengthOverride) {
-    if (!how.values) return true;
-    byState = false;
-  } else if (rule.Is(LensCorrection)) {
-    if (!how.values) {
-      uint32_t on = 0;
-      const bool isAmount = FindPropertyType(id)->bytes == sizeof(double);  // with a switch beside it
-      IfPossible(isAmount ? ReadPropertyState(photo, id, &on) : ReadProperty(photo, id, 0, sizeof on, &on));
-      return on != 1;
-    }
-    byValue = false;
-    byState = true;
-  }
-  if (how.strict) byValue = byState = true;
-
+// Whether a setting has the very value as shot, or nobody has given it another one.
+bool HasCapturedValue(PhotoState& photo, ZelPropertyID id) {
   CZelCombinedRecipe edits(photo.memory.get(), photo.file.get(), nullptr, nullptr, nullptr);
-  if ((id & (kZelPropertyIDSystemFlag | kZelPropertyIDAtCaptureFlag)) != 0 || !edits.HasValue(id)) return true;
-  if (id == kZelPropertyAssumedLensType) return false;
-  if (!photo.atCapture || !photo.atCapture->HasValue(id)) return how.strict;
-  uint32_t type = 0, size = 0, capturedType = 0, capturedSize = 0;
-  if (edits.GetPropertySize(id, 0, &type, &size) != kZelError_None ||
-      photo.atCapture->GetPropertySize(id, 0, &capturedType, &capturedSize) != kZelError_None || type != capturedType ||
-      size != capturedSize)
-    return false;
+  if (!edits.HasValue(id)) return true;
+  const bool hasSwitch = id == kZelPropertyAutoBrightness || id == kZelPropertyColorMoireReduction;
+  return photo.atCapture && id != kZelPropertyAssumedLensType && IsSameValue(edits, *photo.atCapture, id) &&
+         (!hasSwitch || edits.StateOf(id) == photo.atCapture->StateOf(id));
+}
 
-  bool same = true;
-  if (how.strict && id == kZelPropertyToneCurveSet) {
-    same = HasSameCurves(edits, *photo.atCapture);
-  } else if (how.strict && id == kZelPropertyLevelRecord) {
-    same = IsSameLevels(edits, *photo.atCapture, photo.parse->GetOr(prop::IsLegacyEngineModel, 0) != 1);
-  } else if (byValue) {
-    same = IsSameValue(edits, *photo.atCapture, id, size);
-  }
-  if (byState) {
-    const uint32_t state = edits.StateOf(id);
-    if (state != photo.atCapture->StateOf(id)) return false;
-    if (how.strict && state == 0) return true;  // switched off in both, so the value does not count
-  }
-  return same;
+// Whether a host sees a setting as the photo started with it. Lens corrections start switched off.
+bool IsDefault(PhotoState& photo, ZelPropertyID id) {
+  if (HeldAs(id) == kZelPropertyGeometryRecord) return IsGeometryAsCaptured(photo);
+  const SettingRule rule = RuleOf(id);
+  if (rule.Is(LensDetail) || id == kZelPropertyFocalLengthOverride) return true;
+  if (!rule.Is(LensCorrection)) return HasCapturedValue(photo, id);
+  uint32_t on = 0;
+  const bool isAmount = FindPropertyType(id)->bytes == sizeof(double);  // with a switch beside it
+  IfPossible(isAmount ? ReadPropertyState(photo, id, &on) : ReadProperty(photo, id, 0, sizeof on, &on));
+  return on != 1;
+}
+
+// Whether a setting develops as it was shot. The value of one that is switched off does not count.
+bool DevelopsAsCaptured(PhotoState& photo, ZelPropertyID id) {
+  if (id == kZelPropertyGeometryRecord) return IsGeometryAsCaptured(photo);
+  if (RuleOf(id).Is(PresetBlock) || std::ranges::count(HeldBeside(kZelPropertyWhiteBalanceMode), id) != 0) return true;
+  CZelCombinedRecipe edits(photo.memory.get(), photo.file.get(), nullptr, nullptr, nullptr);
+  CZelRecipe* const captured = photo.atCapture.get();
+  if (!edits.HasValue(id) || !captured || !captured->HasValue(id)) return true;
+  const uint32_t state = edits.StateOf(id);
+  if (state != captured->StateOf(id)) return false;
+  if (state == 0) return true;
+  if (id == kZelPropertyToneCurveSet) return HasSameCurves(edits, *captured);
+  if (id == kZelPropertyLevelRecord)
+    return IsSameLevels(edits, *captured, photo.parse->GetOr(prop::IsLegacyEngineModel, 0) != 1);
+  return IsSameValue(edits, *captured, id);
 }
 
 bool ShowsInPicture(const FileFacts& facts, ZelPropertyID id) {
@@ -126,42 +118,30 @@ bool ShowsInPicture(const FileFacts& facts, ZelPropertyID id) {
          id == kZelPropertyGeometryRecord || id == kZelPropertyUseLiraReference || id == kZelPropertyShotSetting;
 }
 
-// The same for everything that a recipe of this photo holds and that shows in the picture.
-bool IsRecipeAsCaptured(PhotoState& photo, CZelRecipe* recipe, bool strict) {
-  if (!recipe) return true;
-  CZelCombinedRecipe view(photo.memory.get(), photo.file.get(), nullptr, photo.parse.get(), nullptr);
-  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, photo.parse.get());
-  if (strict && (retouching.copyStampActive || retouching.dustDeleteActive)) return false;
-
-  for (const ZelPropertyID id : recipe->GetEditedIDs()) {
-    if (!ShowsInPicture(photo.facts, id)) continue;
-    switch (id) {
-      case kZelPropertyPartAdjustmentState: {
-        ZelPartAdjustmentState state{};
-        view.ReadRecord(id, &state);
-        for (size_t group = 0; group < state.size() / 2; ++group)
-          if (state[group] != 0 && state[group + state.size() / 2] != 0) return false;
-        continue;
-      }
-      case kZelPropertyCopyStampActive:
-        if (!retouching.copyStampActive) continue;  // recipes bring it beside strokes that were taken back since
-        break;
-      case kZelPropertyUnused20501:
-      case kZelPropertyUnused20502:
-      case kZelPropertyDecodeOption:
-        continue;
-      case kZelPropertyClickWhiteBalanceLevels:
-      case kZelPropertyClickWhiteBalanceSample:
-      case kZelPropertyClickWhiteBalanceRecord:
-        if (strict) continue;
-        break;
-      default:
-        if (strict && RuleOf(id).Is(PresetBlock)) continue;
-        break;
-    }
-    if (!IsPropertyAsCaptured(photo, id, {.values = true, .strict = strict})) return false;
+// Whether this is true of all edits, saved or not, that show in the picture. Of retouching IsRetouched tells.
+template <class Condition>
+bool IsTrueOfEdits(const PhotoState& photo, Condition&& condition) {
+  constexpr ZelPropertyID kPassedOver[] = {kZelPropertyPartAdjustmentState, kZelPropertyCopyStampActive,
+                                           kZelPropertyUnused20501, kZelPropertyUnused20502, kZelPropertyDecodeOption};
+  for (const CZelRecipe* recipe : {photo.memory.get(), photo.file.get()}) {
+    if (!recipe) continue;
+    for (const ZelPropertyID id : recipe->GetEditedIDs())
+      if (ShowsInPicture(photo.facts, id) && std::ranges::count(kPassedOver, id) == 0 &&
+          !condition(id == kZelPropertyFocalLengthOverrideFraction ? kZelPropertyFocalLengthOverride : id))
+        return false;
   }
   return true;
+}
+
+bool IsRetouched(const PhotoState& photo) {
+  CZelCombinedRecipe view(photo.memory.get(), photo.file.get(), nullptr, photo.parse.get(), nullptr);
+  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, photo.parse.get());
+  ZelPartAdjustmentState state{};
+  view.ReadRecord(prop::PartAdjustmentState, &state);
+  bool adjusted = false;
+  for (size_t group = 0; group < state.size() / 2; ++group)
+    adjusted |= state[group] != 0 && state[group + state.size() / 2] != 0;
+  return adjusted || retouching.copyStampActive || retouching.dustDeleteActive;
 }
 
 // The settings of the library count as captured, but the camera did not know them.
@@ -216,7 +196,7 @@ ZelError zel::IsPropertyDefaultValue(PhotoState& photo, ZelPropertyID id, uint32
   if (!isDefault) return kZelError_NullPointer;
   const LockScope scope(*photo.lock);
   if (const ZelError error = Refresh(photo); error != kZelError_None) return error;
-  *isDefault = IsPropertyAsCaptured(photo, id, {});
+  *isDefault = IsDefault(photo, id);
   return kZelError_None;
 }
 
@@ -229,7 +209,7 @@ ZelError zel::IsRecipeModified(PhotoState& photo, uint32_t* flag) {
 ZelError zel::IsRecipeModifiedEx(PhotoState& photo, uint32_t mode, uint32_t* flag) {
   if (mode == 1) return IsRecipeModified(photo, flag);
   const ReadyScope scope(photo);
-  *flag = !IsRecipeAsCaptured(photo, photo.memory.get(), true) || !IsRecipeAsCaptured(photo, photo.file.get(), true);
+  *flag = IsRetouched(photo) || !IsTrueOfEdits(photo, [&](ZelPropertyID id) { return DevelopsAsCaptured(photo, id); });
   return kZelError_None;
 }
 
@@ -249,9 +229,13 @@ ZelError zel::CanUseEmbeddedJpegForPreview(PhotoState& photo, uint32_t* flag) {
   const uint32_t index = GetModelIndex(photo.facts.modelID);
   if (index < (photo.facts.systemModel ? 23u : 76u)) return kZelError_None;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  uint32_t differs = 1;  // also by stamps and by the amount of a correction, which the comparison below leaves out
+  uint32_t differs = 1;  // tells of the crop, retouching and lens corrections
   if (const ZelError error = IsRecipeModifiedEx(photo, 0, &differs); error != kZelError_None) return error;
-  *flag = differs == 0 && StartsAsShot(photo) && IsRecipeAsCaptured(photo, photo.memory.get(), false) &&
-          IsRecipeAsCaptured(photo, photo.file.get(), false) && view.GetOr(prop::HDRMode, 0) != 1;
+  const auto isSame = [&](ZelPropertyID id) {
+    const SettingRule rule = RuleOf(id);
+    return id == kZelPropertyGeometryRecord || (rule.Is(LensCorrection) && !rule.Is(LensDetail)) ||
+           HasCapturedValue(photo, id);
+  };
+  *flag = differs == 0 && StartsAsShot(photo) && IsTrueOfEdits(photo, isSame) && view.GetOr(prop::HDRMode, 0) != 1;
   return kZelError_None;
 }
