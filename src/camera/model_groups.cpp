@@ -1,6 +1,6 @@
 #include "camera/model_groups.h"
 
-#include <iterator>
+#include <algorithm>
 
 #include "ZelCore.h"
 #include "camera/model_set.h"
@@ -10,31 +10,24 @@ using namespace zel;
 
 namespace {
 
-// What each cumulative list adds to the one before it.
-constexpr ModelSet kCumulative[] = {
-    {24, 29, 30, 41, 42, 50, 51, 52, 53, 54, 63},
-    {64, 66, 67},
-    {65},
-    {34, 46, 57, 59, 60, 62},
-    {70},
-    {38, 39, 45, 61, 71},
-    {72},
+// Groups that grew over the years: each holds all rows up to its own.
+constexpr ModelSet kGrowing[] = {
+    {24, 29, 30, 41, 42, 50, 51, 52, 53, 54, 63, 64, 66, 67},
+    {34, 38, 39, 45, 46, 57, 59, 60, 61, 62, 65, 70, 71, 72},
     {73, 74},
-    {75},
-    {18, 20, 21, 22, 23, 26, 33, 43, 55, 56, 76},
-    {77},
-    {78},
-    {7, 11, 12, 13, 14, 15, 16, 17, 19, 44, 47, 49, 79},
-    {80, 81, 82},
+    {7, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 26, 33, 43, 44, 47, 49, 55, 56, 75, 76, 77, 78, 79},
 };
+bool IsInRows(size_t count, uint32_t modelId) {
+  return std::any_of(kGrowing, kGrowing + count, [=](const ModelSet& row) { return row.Has(GetModelIndex(modelId)); });
+}
 
 constexpr ModelSet kOtherIdSystemCameras = {64, 72, 78, 80, 86, 90, 98, 99};
 constexpr ModelSet kGen100Group = {100, 102, 103};
-constexpr ModelSet kListA = {77, 91, 93, 94, 96, 97, 98, 102, 103};
-constexpr ModelSet kListB = {77, 91, 100, 102, 103};
-constexpr ModelSet kListC = {41, 42, 50, 51};
-constexpr ModelSet kListD = {41, 42, 50, 51, 63};
-constexpr ModelSet kListE = {45, 46, 52, 53, 57, 64, 72};
+constexpr ModelSet kStackableRaw = {77, 91, 93, 94, 96, 97, 98, 102, 103};
+constexpr ModelSet kHDRMode = {77, 91, 100, 102, 103};
+constexpr ModelSet kPlainSmallRaw = {41, 42, 50, 51};
+constexpr ModelSet kPlainHighlights = {41, 42, 50, 51, 63};
+constexpr ModelSet kOwnMonochromeTables = {45, 46, 52, 53, 57, 64, 72};
 constexpr ModelSet kWeakVignetting = {46, 57, 64};
 constexpr ModelSet kLaterWithOlderElectronics = {60, 74, 88, 89};
 constexpr ModelSet kORW = {3, 4, 5, 10};
@@ -97,17 +90,7 @@ bool zel::ZelIsEarlyGenerationModel(uint32_t modelId) {
   return index >= 1 && index <= 13;
 }
 
-bool zel::ZelIsModelIndexAtLeast102(uint32_t modelId) { return GetModelIndex(modelId) >= 102; }
-
-bool zel::ZelIsModelIndexAtLeast29Except30(uint32_t modelId) {
-  const uint32_t index = GetModelIndex(modelId);
-  return index >= 29 && index != 30;
-}
-
-bool zel::ZelIsModelGeneration78Or80Or86(uint32_t modelId) {
-  const uint32_t index = GetModelIndex(modelId);
-  return index == 78 || index == 80 || index == 86;
-}
+bool zel::IsLatestModel(uint32_t modelId) { return GetModelIndex(modelId) >= 102; }
 
 bool zel::ZelIsModelNotOlder(uint32_t modelId, uint32_t referenceId) {
   return GetModelIndex(modelId) >= GetModelIndex(referenceId);
@@ -128,45 +111,37 @@ bool zel::HasToneCurvesOn12Bits(uint32_t modelId) {
 
 bool zel::WeakensVignetting(uint32_t modelId) { return kWeakVignetting.Has(GetModelIndex(modelId)); }
 bool zel::WritesORW(uint32_t modelId) { return kORW.Has(GetModelIndex(modelId)); }
-bool zel::ZelIsModelInListA(uint32_t modelId) { return kListA.Has(GetModelIndex(modelId)); }
-bool zel::ZelIsModelInListB(uint32_t modelId) { return kListB.Has(GetModelIndex(modelId)); }
-bool zel::ZelIsGen100GroupModelInListB(uint32_t modelId) {
-  return GetModelIndex(modelId) >= 100 && ZelIsModelInListB(modelId);
-}
-bool zel::ZelIsModelInListC(uint32_t modelId) { return kListC.Has(GetModelIndex(modelId)); }
-bool zel::ZelIsModelInListD(uint32_t modelId) { return kListD.Has(GetModelIndex(modelId)); }
-bool zel::ZelIsGenerationInListE(uint32_t modelIndex) { return kListE.Has(modelIndex); }
-bool zel::ZelIsModelGenerationInListE(uint32_t modelId) { return ZelIsGenerationInListE(GetModelIndex(modelId)); }
-
-bool zel::ZelIsModelInCumulativeList(uint32_t list, uint32_t modelId) {
+bool zel::WritesDustData(uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
-  for (uint32_t i = 0; i < list && i < std::size(kCumulative); ++i) {
-    if (kCumulative[i].Has(index)) return true;
-  }
-  return false;
+  return ZelIsSystemCameraModel(modelId) && (index == 0 || index > 16);
 }
+bool zel::HasStackableRaw(uint32_t modelId) { return kStackableRaw.Has(GetModelIndex(modelId)); }
+bool zel::HasHDRMode(uint32_t modelId) { return kHDRMode.Has(GetModelIndex(modelId)); }
+bool zel::HasPlainSmallRaw(uint32_t modelId) { return kPlainSmallRaw.Has(GetModelIndex(modelId)); }
+bool zel::HasPlainHighlights(uint32_t modelId) { return kPlainHighlights.Has(GetModelIndex(modelId)); }
+bool zel::HasOwnMonochromeTables(uint32_t modelId) { return kOwnMonochromeTables.Has(GetModelIndex(modelId)); }
+bool zel::HighlightRangeReplacesAutoBrightness(uint32_t modelId) {
+  const uint32_t index = GetModelIndex(modelId);
+  return index >= 29 && index != 30;
+}
+bool zel::HasOneAutoWhiteBalance(uint32_t modelId) { return IsInRows(1, modelId); }
+bool zel::ClipsChannelsAlike(uint32_t modelId) { return IsInRows(2, modelId); }
+bool zel::DemosaicsInSmallParts(uint32_t modelId) { return IsInRows(3, modelId); }
+bool zel::SharpensByRowAbove(uint32_t modelId) { return IsInRows(4, modelId); }
 
-bool zel::ZelIsGen100GroupKind7Shot(uint32_t modelId, uint32_t iso, uint32_t fileKind, uint32_t secondExtension) {
+bool zel::HasShotSetting(uint32_t modelId, uint32_t iso, uint32_t fileKind, uint32_t secondExtension) {
   return ZelIsGen100GroupModel(modelId) && iso < 819200 && fileKind == kZelFileKind_OR3 && secondExtension != 1;
 }
 
-uint32_t zel::CheckModelIndexFeature(int32_t kind, uint16_t modelIndex) {
-  if (modelIndex >= 90) return 1;
-  return kind != 1 && modelIndex >= 53 && !kOtherIdSystemCameras.Has(modelIndex);
+bool zel::HasEvenChromaTables(uint32_t modelIndex, bool isCompact) {
+  return modelIndex >= 90 || (!isCompact && modelIndex >= 53 && !kOtherIdSystemCameras.Has(modelIndex));
 }
 
-uint32_t zel::GetModelIndexGroup(uint32_t modelIndex) {
+uint32_t zel::ToneTableVariant(uint32_t modelIndex) {
   return kToneGroup3.Has(modelIndex) ? 3 : kToneGroup255.Has(modelIndex) ? 255 : 0;
 }
 
 uint32_t zel::GetModelRawEdgeMargin(uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
   return kEdgeMargin2.Has(index) ? 2 : kEdgeMargin1.Has(index) ? 1 : kEdgeMargin0.Has(index) ? 0 : 4;
-}
-
-bool zel::ZelIsModelWithValue11(double* value, uint32_t modelId) {
-  const uint32_t index = GetModelIndex(modelId);
-  if (!ZelIsSystemCameraModel(modelId) || (index >= 1 && index <= 16)) return false;
-  if (value) *value = 11.0;
-  return true;
 }

@@ -25,9 +25,7 @@ bool ZelIsGen100GroupGeneration(uint32_t modelIndex);
 bool ZelIsGen90PlusModel(uint32_t modelId);
 bool ZelIsGen90Or77To87Model(uint32_t modelId);
 bool ZelIsEarlyGenerationModel(uint32_t modelId);
-bool ZelIsModelIndexAtLeast102(uint32_t modelId);
-bool ZelIsModelIndexAtLeast29Except30(uint32_t modelId);
-bool ZelIsModelGeneration78Or80Or86(uint32_t modelId);
+bool IsLatestModel(uint32_t modelId);  // lens data may end before the corner; the Lira correction takes a reference
 // Whether the first model is at least as recent as the second.
 bool ZelIsModelNotOlder(uint32_t modelId, uint32_t referenceId);
 
@@ -37,33 +35,26 @@ bool HasOlderElectronics(uint32_t modelId);    // as some later ones do too: noi
 bool HasToneCurvesOn12Bits(uint32_t modelId);  // all others on 14 bits
 bool WeakensVignetting(uint32_t modelId);      // with one lens only 65 percent of it are corrected
 bool WritesORW(uint32_t modelId);              // files that need an engine of their own
-bool ZelIsModelInListA(uint32_t modelId);      // its RAW files can be stacked
-bool ZelIsModelInListB(uint32_t modelId);
-inline bool HasHDRMode(uint32_t modelId) { return ZelIsModelInListB(modelId); }
-bool ZelIsGen100GroupModelInListB(uint32_t modelId);  // in movies too
-bool ZelIsModelInListC(uint32_t modelId);  // small RAW files without a white level; distortion is corrected linearly
-bool ZelIsModelInListD(uint32_t modelId);
-inline bool HasPlainHighlights(uint32_t modelId) { return ZelIsModelInListD(modelId); }  // extended the simple way
-bool ZelIsGenerationInListE(uint32_t modelIndex);
-bool ZelIsModelGenerationInListE(uint32_t modelId);  // Monochrome needs tables of its own
-// Fourteen lists (1 to 14), each of which holds all that the one before it holds.
-bool ZelIsModelInCumulativeList(uint32_t list, uint32_t modelId);
+bool WritesDustData(uint32_t modelId);         // where it found dust on its sensor
+bool HasStackableRaw(uint32_t modelId);        // focus stacking takes its RAW files
+bool HasHDRMode(uint32_t modelId);
+bool HasPlainSmallRaw(uint32_t modelId);    // without a white level; distortion is corrected linearly in all sizes
+bool HasPlainHighlights(uint32_t modelId);  // extended the simple way
+bool HasOwnMonochromeTables(uint32_t modelId);
+bool HasOneAutoWhiteBalance(uint32_t modelId);  // also for kZelLookset_135
+bool ClipsChannelsAlike(uint32_t modelId);
+bool DemosaicsInSmallParts(uint32_t modelId);
+bool SharpensByRowAbove(uint32_t modelId);
+bool HighlightRangeReplacesAutoBrightness(uint32_t modelId);
 
 // Whether kZelPropertyShotSetting counts for a shot. The flag is 1 for a file that was opened under the second
 // extension of its kind.
-bool ZelIsGen100GroupKind7Shot(uint32_t modelId, uint32_t iso, uint32_t fileKind, uint32_t secondExtension);
+bool HasShotSetting(uint32_t modelId, uint32_t iso, uint32_t fileKind, uint32_t secondExtension);
 
-// 1 when tables for colour differences are even ones for this model index: gains instead of curves. Kind 1: asked for a
-// compact camera.
-uint32_t CheckModelIndexFeature(int32_t kind, uint16_t modelIndex);
-
-// The variant of the tone tables: 3, 255 or 0.
-uint32_t GetModelIndexGroup(uint32_t modelIndex);
+// Tables for colour differences are gains instead of curves.
+bool HasEvenChromaTables(uint32_t modelIndex, bool isCompact);
+uint32_t ToneTableVariant(uint32_t modelIndex);  // 3, 255 or 0
 // Pixels at the edge that the RAW decoders leave out.
 uint32_t GetModelRawEdgeMargin(uint32_t modelId);
-
-// Cameras with interchangeable lenses whose shots carry dust-delete data, with few exceptions. The value, for those
-// that take one, is 11.0.
-bool ZelIsModelWithValue11(double* value, uint32_t modelId);
 
 }  // namespace zel

@@ -198,8 +198,8 @@ ZelError HDRModeSupport(const Question& question) {
   if (!model) model = ReadOr(question, prop::ModelID, 0);
   if (!kind) kind = ReadOr(question, prop::FileKind, 0);
   const bool movie = kind == kZelFileKind_MOV || kind == kZelFileKind_MP4;
-  supported = movie ? ZelIsGen100GroupModelInListB(model) : HasHDRMode(model);
-  recent = supported && ZelIsGen100GroupModelInListB(model);
+  recent = ZelIsGen100GroupModel(model);
+  supported = movie ? recent : HasHDRMode(model);
   Store(question, words);
   return kZelError_None;
 }

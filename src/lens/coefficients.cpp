@@ -83,7 +83,7 @@ int32_t GetCorrectionAreaCornerRadius(ICZelPropertyContainer& source, ZelLensTab
 void ExtendCorrectionPointsToImageCorner(ICZelPropertyContainer& source, ZelLensTable kind, uint32_t modelId,
                                          ZelLensEntry* entry) {
   if (IsLens13Or490(source.GetOr(prop::LensID, 0)) || source.GetOr(prop::IsTiltShiftLens, 0) != 0 ||
-      !ZelIsModelIndexAtLeast102(modelId))
+      !IsLatestModel(modelId))
     return;
   const int32_t corner = GetCorrectionAreaCornerRadius(source, kind);
   const PointRows rows = RowsOf(*entry, kind);

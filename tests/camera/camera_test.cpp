@@ -70,19 +70,23 @@ TEST(ModelGroups, HoldTheirModelsAndNoOthers) {
       {"oldest", IsOldestModel, "1-2", false, false},
       {"recent", IsRecentModel, "90-104", false, false},
       {"early", ZelIsEarlyGenerationModel, "1-5 7-13", false, false},
-      {"from 102", ZelIsModelIndexAtLeast102, "102-104", false, false},
-      {"from 29", ZelIsModelIndexAtLeast29Except30, "29 31-104", false, false},
-      {"78, 80, 86", ZelIsModelGeneration78Or80Or86, "78 80 86", false, false},
+      {"latest", IsLatestModel, "102-104", false, false},
       {"looks for each space", HasLooksForEachSpace, "77 83 85 87 91-104", false, false},
       {"older electronics", HasOlderElectronics, "1-5 7-40 60 74 88-89", true, true},
       {"tones on 12 bits", HasToneCurvesOn12Bits,
        "25 27 31-32 35-37 43-44 47-49 55-56 59 61-62 64-65 70-72 76 78-80 86-87", true, false},
-      {"A", ZelIsModelInListA, "77 91 93-94 96-98 102-103", false, false},
-      {"B", ZelIsModelInListB, "77 91 100 102-103", false, false},
-      {"B from 100", ZelIsGen100GroupModelInListB, "100 102-103", false, false},
-      {"C", ZelIsModelInListC, "41-42 50-51", false, false},
-      {"D", ZelIsModelInListD, "41-42 50-51 63", false, false},
-      {"E", ZelIsModelGenerationInListE, "45-46 52-53 57 64 72", false, false},
+      {"dust data", WritesDustData,
+       "17-24 26 28-30 33-34 38-42 45-46 50-54 57-58 60 63-64 66-69 72-75 77-78 80-86 88-91 93 95 97-104", false, true},
+      {"stackable RAW", HasStackableRaw, "77 91 93-94 96-98 102-103", false, false},
+      {"HDR mode", HasHDRMode, "77 91 100 102-103", false, false},
+      {"plain small RAW", HasPlainSmallRaw, "41-42 50-51", false, false},
+      {"plain highlights", HasPlainHighlights, "41-42 50-51 63", false, false},
+      {"monochrome tables", HasOwnMonochromeTables, "45-46 52-53 57 64 72", false, false},
+      {"one automatic white balance", HasOneAutoWhiteBalance, "24 29-30 41-42 50-54 63-64 66-67", false, false},
+      {"channels clip alike", ClipsChannelsAlike, "24 29-30 34 38-39 41-42 45-46 50-54 57 59-67 70-72", false, false},
+      {"small parts", DemosaicsInSmallParts, "24 29-30 34 38-39 41-42 45-46 50-54 57 59-67 70-74", false, false},
+      {"row above", SharpensByRowAbove, "7 11-24 26 29-30 33-34 38-39 41-47 49-57 59-67 70-79", false, false},
+      {"highlight range or brightness", HighlightRangeReplacesAutoBrightness, "29 31-104", false, false},
   };
   for (const auto& one : cases) {
     EXPECT_EQ(Members(one.group), one.members) << one.name;
@@ -91,27 +95,17 @@ TEST(ModelGroups, HoldTheirModelsAndNoOthers) {
   }
 }
 
-TEST(ModelGroups, CumulativeListsGrow) {
-  const int sizes[] = {0, 11, 14, 15, 21, 22, 27, 28, 30, 31, 42, 43, 44, 57, 60, 60};
-  for (uint32_t list = 0; list < std::size(sizes); ++list) {
-    int size = 0;
-    for (uint32_t index = 1; index <= 104; ++index) size += Id(index) && ZelIsModelInCumulativeList(list, Id(index));
-    EXPECT_EQ(size, sizes[list]) << list;
-    EXPECT_FALSE(ZelIsModelInCumulativeList(list, kUnknown));
-  }
-}
-
 TEST(ModelGroups, TellEdgeMarginsAndSpecialShots) {
   for (const auto& [index, margin] : {std::pair{14u, 2u}, {45u, 1u}, {81u, 0u}, {95u, 4u}}) {
     EXPECT_EQ(GetModelRawEdgeMargin(Id(index)), margin);
   }
   EXPECT_EQ(GetModelRawEdgeMargin(kUnknown), 4u);
-  EXPECT_EQ(GetModelIndexGroup(25), 3u);
-  EXPECT_EQ(GetModelIndexGroup(72), 255u);
-  EXPECT_EQ(GetModelIndexGroup(95), 0u);
-  EXPECT_TRUE(ZelIsGen100GroupKind7Shot(Id(102), 100, 7, 0));
-  EXPECT_FALSE(ZelIsGen100GroupKind7Shot(Id(102), 819200, 7, 0) || ZelIsGen100GroupKind7Shot(Id(102), 100, 6, 0) ||
-               ZelIsGen100GroupKind7Shot(Id(102), 100, 7, 1) || ZelIsGen100GroupKind7Shot(Id(101), 100, 7, 0));
+  EXPECT_EQ(ToneTableVariant(25), 3u);
+  EXPECT_EQ(ToneTableVariant(72), 255u);
+  EXPECT_EQ(ToneTableVariant(95), 0u);
+  EXPECT_TRUE(HasShotSetting(Id(102), 100, 7, 0));
+  EXPECT_FALSE(HasShotSetting(Id(102), 819200, 7, 0) || HasShotSetting(Id(102), 100, 6, 0) ||
+               HasShotSetting(Id(102), 100, 7, 1) || HasShotSetting(Id(101), 100, 7, 0));
   EXPECT_TRUE(ZelIsModelNotOlder(Id(95), Id(95)));
   EXPECT_FALSE(ZelIsModelNotOlder(Id(94), Id(95)));
 }

@@ -169,8 +169,7 @@ double RangeWord(double fraction, uint32_t scale) { return ToInt<uint16_t>(fract
 double Positive(double value) { return value > 0 ? value : 0; }
 
 bool UsesEvenCurve(uint32_t modelId, bool wide) {
-  const int32_t feature = wide && !ZelIsSystemCameraModel(modelId) ? 1 : 0;
-  return CheckModelIndexFeature(feature, static_cast<uint16_t>(GetModelIndex(modelId))) != 0;
+  return HasEvenChromaTables(GetModelIndex(modelId), wide && !ZelIsSystemCameraModel(modelId));
 }
 
 }  // namespace

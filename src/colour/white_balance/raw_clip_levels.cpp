@@ -55,5 +55,5 @@ int32_t ZelGetFullRawLevel(CZelObject& source, int32_t black) {
 }
 
 uint32_t ZelGetDividedRawPixelLimit(uint32_t modelId) {
-  return ZelIsModelInCumulativeList(8, modelId) ? 9'000'000 : 12'000'000;
+  return DemosaicsInSmallParts(modelId) ? 9'000'000 : 12'000'000;
 }

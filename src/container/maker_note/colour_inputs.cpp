@@ -183,7 +183,7 @@ void TakeHDRWhiteLevels(MakerNote& note) {
 }
 
 void PublishWhiteLevels(MakerNote& note) {
-  if (note.data.GetOr(prop::IsSmallRaw, 0) == 1 && !ZelIsModelInListC(note.modelID) && note.referenceWhiteLevel >= 1)
+  if (note.data.GetOr(prop::IsSmallRaw, 0) == 1 && !HasPlainSmallRaw(note.modelID) && note.referenceWhiteLevel >= 1)
     Store(note.data, prop::SmallRawWhiteLevel, note.referenceWhiteLevel);
 
   // This one tells levels that do not fit its speed.

@@ -57,9 +57,7 @@ void FindRestorationFile(MakerNote& note) {
 }
 
 void TakeDustData(MakerNote& note) {
-  double value = 0;
-  if (ZelIsModelWithValue11(&value, note.modelID))
-    note.dustData = BuildTag0097Packet(note.Tag(0x0097), note.focusDistance);
+  if (WritesDustData(note.modelID)) note.dustData = BuildTag0097Packet(note.Tag(0x0097), note.focusDistance);
 }
 
 void TakeLensRecord(MakerNote& note) {

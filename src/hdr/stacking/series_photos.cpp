@@ -36,7 +36,7 @@ std::optional<ZelFocusStackingImageInfo> ZelReadFocusStackingImageInfo(CZelObjec
   if (!IsStackableSize(trim->width, trim->height) || !(picture || ZelIsRawFileKind(*kind))) return std::nullopt;
   if (std::ranges::count(kExcludedLenses, *lens) || photo.GetOr(prop::IsTiltShiftLens, 0) != 0) return std::nullopt;
   if (kind >= kZelFileKind_OR2 && kind <= kZelFileKind_RAWMovie &&
-      (!ZelIsModelInListA(*model) || photo.GetOr(prop::IsNeutralColor, 0) != 0 || photo.TryGet(prop::HDRMode) == 1u))
+      (!HasStackableRaw(*model) || photo.GetOr(prop::IsNeutralColor, 0) != 0 || photo.TryGet(prop::HDRMode) == 1u))
     return std::nullopt;
 
   uint32_t state = 0;

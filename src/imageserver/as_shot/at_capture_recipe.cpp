@@ -130,7 +130,7 @@ void Setup::SetHDRMode() {
   if (OffersShotSetting(photo_)) to_.SetDefaultIfHeld(prop::ShotSetting, 0);
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
   if (view.GetOr(prop::ShotSetting, 0) != 0) to_.SetDefaultIfHeld(prop::RawSizeCode, 1);
-  if (parse_ && ZelIsModelIndexAtLeast102(photo_.facts.modelID) && HasLiraReference(*parse_))
+  if (parse_ && IsLatestModel(photo_.facts.modelID) && HasLiraReference(*parse_))
     to_.SetDefaultIfHeld(prop::UseLiraReference, 0);
 }
 

@@ -259,7 +259,7 @@ void RunRules::ApplyLinearTone(bool asShotSelected) {
     for (const Property<double> property : {prop::LooksetContrast, prop::Shadow, prop::Highlight}) Set(property, 0.0);
     SwitchOffAutoBrightness();
   }
-  if (photo_.facts.isRaw() && photo_.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(model_))
+  if (photo_.facts.isRaw() && photo_.facts.highlightRange && HighlightRangeReplacesAutoBrightness(model_))
     SwitchOffAutoBrightness();
 }
 

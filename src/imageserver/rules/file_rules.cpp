@@ -84,13 +84,12 @@ bool HasLiraReference(ICZelPropertyContainer& parse) {
 }
 
 bool OffersLiraReference(const PhotoState& photo) {
-  return photo.facts.isRaw() && ZelIsModelIndexAtLeast102(photo.facts.modelID) && photo.parse &&
-         HasLiraReference(*photo.parse);
+  return photo.facts.isRaw() && IsLatestModel(photo.facts.modelID) && photo.parse && HasLiraReference(*photo.parse);
 }
 
 bool OffersShotSetting(const PhotoState& photo) {
   const uint32_t iso = photo.parse ? photo.parse->GetOr(prop::ISOSpeed, 100) : 100;
-  return ZelIsGen100GroupKind7Shot(photo.facts.modelID, iso, photo.facts.fileKind, photo.facts.package);
+  return HasShotSetting(photo.facts.modelID, iso, photo.facts.fileKind, photo.facts.package);
 }
 
 bool SupportsReducedRawSizes(const FileFacts& facts) {

@@ -72,8 +72,7 @@ class DueItems {
            view_.IsOn(prop::RestorationAmount) && !view_.HasValue(kZelPropertyRestorationAnalysis);
   }
   bool ReferencePicture() {
-    return IsOr3Kind(photo_.facts.fileKind) && photo_.parse &&
-           ZelIsModelIndexAtLeast102(photo_.parse->GetOr(prop::ModelID, 0)) &&
+    return IsOr3Kind(photo_.facts.fileKind) && photo_.parse && IsLatestModel(photo_.parse->GetOr(prop::ModelID, 0)) &&
            view_.GetOr(prop::UseLiraReference, 0) != 0;
   }
   // `obstacle` is 12 where the file has no dust data, or where stamps lie on the picture already.

@@ -285,13 +285,13 @@ Reply PropertyRead::Compute() {
     case kZelPropertyDiffractionCorrection:
       return RefuseUnless(OffersDiffractionCorrection(photo_) && !ZelIsCVXEnabled(view, *photo_.parse));
     case kZelPropertyAutoBrightness:
-      return RefuseUnless(!photo_.facts.isRaw() ||
-                          (view.GetOr(prop::LinearTone, 0) != 1 &&
-                           !(photo_.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(photo_.facts.modelID))));
+      return RefuseUnless(!photo_.facts.isRaw() || (view.GetOr(prop::LinearTone, 0) != 1 &&
+                                                    !(photo_.facts.highlightRange &&
+                                                      HighlightRangeReplacesAutoBrightness(photo_.facts.modelID))));
     case kZelPropertyUseLiraReference: {
       const uint32_t state = view.StateOf(prop::AutoBrightness);
       return RefuseUnless(OffersLiraReference(photo_) && view.GetOr(prop::LinearTone, 0) != 1 && state != 0 &&
-                          !(photo_.facts.highlightRange && ZelIsModelIndexAtLeast29Except30(photo_.facts.modelID)));
+                          !(photo_.facts.highlightRange && HighlightRangeReplacesAutoBrightness(photo_.facts.modelID)));
     }
     case kZelPropertyRestorationAvailable: {
       if (photo_.facts.smallRaw) return kZelError_NotSupported;

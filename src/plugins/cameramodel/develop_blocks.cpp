@@ -132,8 +132,7 @@ Curve DoubledToneCurve(const Shot& shot) {
 // Colour differences: a curve, or a gain whose unity depends on the camera.
 Curve ChromaCurve(uint32_t modelId) {
   if (ZelIsGen100GroupModel(modelId)) return {{{0, 256}, {1023, 256}}};
-  const auto kind = static_cast<int32_t>(!ZelIsSystemCameraModel(modelId));
-  if (CheckModelIndexFeature(kind, static_cast<uint16_t>(GetModelIndex(modelId))) != 0) return {{{0, 64}, {255, 64}}};
+  if (HasEvenChromaTables(GetModelIndex(modelId), !ZelIsSystemCameraModel(modelId))) return {{{0, 64}, {255, 64}}};
   return {{{0, 0}, {255, 127}}};
 }
 

@@ -81,7 +81,7 @@ Interpolation InterpolationOf(CZelPropertyServer& run, const LensMap& lens) {
     return Interpolation::Bilinear;
   const bool small = values.imageSource == kZelImageSrc_Thumbnail || values.imageSource == kZelImageSrc_DCFThumbnail ||
                      values.ratio != kZelProcessRatio_Full;
-  const bool sharp = lens.fromCameraCurves || !(small || ZelIsModelInListC(run.GetOr(prop::ModelID, 0)));
+  const bool sharp = lens.fromCameraCurves || !(small || HasPlainSmallRaw(run.GetOr(prop::ModelID, 0)));
   return sharp ? Interpolation::SixTaps : Interpolation::Bilinear;
 }
 

@@ -152,7 +152,7 @@ HighlightRange::Colours HighlightRange::ClipLevels(CZelPropertyServer& run, cons
   if (simple) {
     if (ZelIsOtherIdSystemCameraModel(model)) reference = (all + gains.green1 + gains.green2) / 4;
   } else {
-    if (!ZelIsHighBitSystemCameraModel(model) && ZelIsModelInCumulativeList(9, model)) {
+    if (ZelIsOldCompactModel(model) && index >= 59) {
       white = 4095;
       reference = (all + 2 * reference) / 4;
     }

@@ -54,7 +54,7 @@ MosaicBalance MosaicBalance::Of(CZelPropertyServer& run, bool finished) {
     balance.gains = run.GetOr(prop::RunPackageGains, balance.gains);
     clipsByChannel = false;
   }
-  if (whole || ZelIsModelInCumulativeList(7, run.GetOr(prop::ModelID, 0))) clipsByChannel = false;
+  if (whole || ClipsChannelsAlike(run.GetOr(prop::ModelID, 0))) clipsByChannel = false;
   if (demosaicOnly) clipsByChannel = true;
 
   const int32_t white = RaisedWhiteLevel(run);

@@ -78,11 +78,8 @@ LensMap MapOfLensTable(CZelPropertyServer& run, bool plain) {
 
 // Some cameras enlarge the picture a little, so that its border stays filled.
 double BorderScale(CZelPropertyServer& run, std::span<const double> corrected, bool amountIsOn) {
-  constexpr uint32_t kListed[] = {25, 27, 31, 32, 35, 36, 37, 43, 44, 47, 48, 49, 55, 56, 65};
-  const uint32_t model = run.GetOr(prop::ModelID, 0);
-  const bool listed = std::ranges::count(kListed, GetModelIndex(model)) != 0,
-             early = ZelIsModelInCumulativeList(9, model);
-  if (!(listed && early) && !((listed || early) && amountIsOn)) return 1;
+  const uint32_t model = run.GetOr(prop::ModelID, 0), index = GetModelIndex(model);
+  if (index != 65 && !(amountIsOn && index != 0 && IsEarlyCompactModel(model))) return 1;
   const tagZelFPoint size = StoredSize(run, prop::TrimmedSize);
   const double scale = ScaleAgainstFullView(run);
   return ZelCalcBorderScale(corrected, {std::trunc(size.x * scale) / 2, std::trunc(size.y * scale) / 2});

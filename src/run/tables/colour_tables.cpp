@@ -305,7 +305,7 @@ bool ZelIsLooksetVariantRequired(ICZelPropertyContainer& source) {
   if (lookset == kLookset135 && source.GetOr(prop::IsNeutralColor, 0) == 0 &&
       source.GetOr(prop::OffersLookset135, 0) != 0)
     return true;
-  if (lookset == kLooksetMonochrome && ZelIsModelGenerationInListE(model)) return true;
+  if (lookset == kLooksetMonochrome && HasOwnMonochromeTables(model)) return true;
   if (source.GetOr(prop::LinearTone, 0) != 1 && AutoBrightnessOf(source) != kNoValue) return true;
   if (source.GetOr(prop::IsSmallRaw, 0) != 0 && index == 51 && iso >= 51200) return true;
   const auto row = std::ranges::find(kHighIso, index, &HighIso::modelIndex);

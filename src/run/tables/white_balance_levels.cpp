@@ -177,7 +177,7 @@ class WhiteBalance {
     const bool known = row != std::end(kModes);
     size_t place = known ? row->place : kAsShot;
     constexpr uint32_t kStyle135 = 9;
-    if (style_ == kStyle135 && mode == kZelWhiteBalance_Auto && !ZelIsModelInCumulativeList(2, model_))
+    if (style_ == kStyle135 && mode == kZelWhiteBalance_Auto && !HasOneAutoWhiteBalance(model_))
       place = kAutoAlternative;
     if (style_ == kStyle135 && mode == kZelWhiteBalance_SecondAuto) place = kPackageAlternative;
     levels_ = Stored(place);

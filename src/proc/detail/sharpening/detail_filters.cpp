@@ -118,7 +118,7 @@ DetailFilters::DetailFilters(CZelPropertyServer& run, const ZelSharpeningBlock& 
     : block_(block),
       linearTone_(run.GetOr(prop::LinearTone, 0) == 1),
       needsHighPass_(ToInt(block.xWeight) != 0 || ZelIsImageLogEnabled()),
-      averagesRowAbove_(ZelIsModelInCumulativeList(13, run.GetOr(prop::ModelID, 0))) {
+      averagesRowAbove_(SharpensByRowAbove(run.GetOr(prop::ModelID, 0))) {
   BuildLevelTables(run);
   // Blocks are tuned to the weights of the RAPC filter counting here too.
   const int64_t others = block.bandPassSwitch == 0 ? SumOf(block.rapcHorizontal) : 0;

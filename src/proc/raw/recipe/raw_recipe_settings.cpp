@@ -237,10 +237,10 @@ void RawRecipeSettings::SetModelParameters(const Facts& f) {
   const bool early = IsEarlyCompactModel(f.model);
   p.indexByMinimum = early || (f.index > 91 && m.indexesByMinimum != 0);
   p.darkChroma = early;
-  p.darkChromaMode = static_cast<int32_t>(GetModelIndexGroup(f.index));
+  p.darkChromaMode = static_cast<int32_t>(ToneTableVariant(f.index));
   p.boostU = m.boostsU != 0;
   p.chromaByMagnitude = f.index > 22;
-  p.chromaTableIsGain = CheckModelIndexFeature(f.compact, static_cast<uint16_t>(f.index)) != 0;
+  p.chromaTableIsGain = HasEvenChromaTables(f.index, f.compact);
   p.addToneOffsets = f.lookset == kLooksetMonochrome;
   if (m.suppresses != 0) {
     BuildClampedRampTable256(suppressionU_.data(), m.suppressionU);
