@@ -99,22 +99,11 @@ std::vector<uint8_t> LoadTagValue(CMetaDataSetter& setter, const IfdEntry& entry
     source.Read(static_cast<uint64_t>(offset), value.data(), value.size());
   }
   if ((ofMakerNote ? setter.makerNoteOrder : entry.order) == ByteOrder::Big) {
-    switch (entry.type) {
-      case 3:
-      case 8:
-        SwapEach<uint16_t>(value);
-        break;
-      case 4:
-      case 5:
-      case 9:
-      case 10:
-      case 11:
-        SwapEach<uint32_t>(value);
-        break;
-      case 12:
-        SwapEach<uint64_t>(value);
-        break;
-    }
+    const uint32_t element = TiffElementSize(entry.type);
+    const bool isFraction = entry.type == 5 || entry.type == 10;  // two numbers
+    if (element == 2) SwapEach<uint16_t>(value);
+    if (element == 4 || isFraction) SwapEach<uint32_t>(value);
+    if (element == 8 && !isFraction) SwapEach<uint64_t>(value);
   }
   return value;
 }

@@ -2,22 +2,10 @@
 
 #include <algorithm>
 
+#include "container/ifd.h"
+
 uint64_t ZelIfdValueSize(uint16_t type, uint32_t count) {
-  switch (type) {
-    case 3:
-    case 8:
-      return uint64_t{count} * 2;
-    case 4:
-    case 9:
-    case 11:
-      return uint64_t{count} * 4;
-    case 5:
-    case 10:
-    case 12:
-      return uint64_t{count} * 8;
-    default:
-      return count;
-  }
+  return uint64_t{std::max(zel::TiffElementSize(type), 1u)} * count;
 }
 
 bool ZelIsTagInList(uint16_t tag, std::span<const uint16_t> tags) { return std::ranges::find(tags, tag) != tags.end(); }

@@ -18,7 +18,7 @@ struct ZelIfdEntry {
 };
 static_assert(sizeof(ZelIfdEntry) == 24);
 
-// Bytes of a value of this TIFF type.
+// Bytes of a value; elements of an unknown type count as single bytes.
 uint64_t ZelIfdValueSize(uint16_t type, uint32_t count);
 
 bool ZelIsTagInList(uint16_t tag, std::span<const uint16_t> tags);

@@ -111,10 +111,7 @@ ZelError CMetaDataSetter::FinishMetadata() {
     case kZelFileKind_OR3:
     case kZelFileKind_RAWMovie:
       StoreBytes(data(), kZelPropertyCameraVersionText, MakerNoteValue(0x0007));
-      if (developForbidden) {
-        for (auto& image : images) image = {};
-        return kZelError_None;
-      }
+      if (developForbidden) return kZelError_None;
       FinishRaw();
       break;
     case kZelFileKind_TIFFRAW:
@@ -124,10 +121,8 @@ ZelError CMetaDataSetter::FinishMetadata() {
       Store(data(), prop::AutoBrightness, 1);
       data().SetStateIfHeld(prop::AutoBrightness, 0);
       Store(data(), prop::AsShotAutoBrightnessOn, 0);
-      if (developForbidden || data().GetOr(prop::IsMonochromeFrame, 0) != 0 || BeginsWithThumbnail(*this)) {
-        for (auto which : {Thumbnail, Preview, Reduced, Main}) images[which] = {};
+      if (developForbidden || data().GetOr(prop::IsMonochromeFrame, 0) != 0 || BeginsWithThumbnail(*this))
         return kZelError_None;
-      }
       FinishPicture();
   }
   SetMetadataProperties(*this);
@@ -139,7 +134,7 @@ void CMetaDataSetter::FinishRaw() {
   ZelImageAreaRecord& preview = images[Preview];
   if (preview.present) {
     SetEmbeddedJpeg(preview, preview.width, preview.height);
-    // Some tell the size of the sensor.
+    // Some files tell the size of the sensor instead.
     if (const auto frame = MuchSmallerFrame(source(), preview, 16))
       SetEmbeddedJpeg(preview, frame->width, frame->height);
   }
@@ -182,7 +177,8 @@ void CMetaDataSetter::FinishTiffRaw() {
 void CMetaDataSetter::FinishPicture() {
   ZelImageAreaRecord& thumbnail = images[Thumbnail];
   ZelImageAreaRecord& main = images[Main];
-  // Their preview is the main picture. Programs that shrink or crop a photo leave the size in its first IFD as it was.
+  // What the first IFD of these kinds describes is the main picture, in the size that it had before other programs
+  // cropped or shrank it.
   if (main.present && (kind == kZelFileKind_JPEG || kind == kZelFileKind_HEIF)) images[Preview] = {};
   if (images[Preview].present) SetEmbeddedJpeg(images[Preview], images[Preview].width, images[Preview].height);
   FillValidSize(images[Reduced]);

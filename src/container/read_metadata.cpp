@@ -180,17 +180,9 @@ class FileReader {
 
   void DescribeJpeg() {
     if (!scan_.frame) return DescribeUncommonJpeg();
-    const JpegFrame& frame = *scan_.frame;
-    const bool monochrome = frame.components == 1;
-    Store(data_, prop::IsMonochromeFrame, monochrome);
-    if (monochrome) {
-      for (auto which :
-           {CMetaDataSetter::Thumbnail, CMetaDataSetter::Preview, CMetaDataSetter::Reduced, CMetaDataSetter::Main})
-        setter_.images[which] = {};
-    } else {
-      setter_.images[CMetaDataSetter::Main] =
-          WholeFileImage(kZelImageDataFormat_MainJPEG, file_.length(), frame.width, frame.height);
-    }
+    Store(data_, prop::IsMonochromeFrame, scan_.frame->components == 1);
+    setter_.images[CMetaDataSetter::Main] =
+        WholeFileImage(kZelImageDataFormat_MainJPEG, file_.length(), scan_.frame->width, scan_.frame->height);
   }
 
   // A file without one of the usual frame heads: the codec may know its size.

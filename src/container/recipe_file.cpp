@@ -49,7 +49,7 @@ std::optional<SettingsBlock> BlockInBox(ByteSource& source) {
   return child ? SettingsBlockAt(source, child->payload, child->payloadSize(), false) : std::nullopt;
 }
 
-// Also where another program has written behind it.
+// Also one behind which another program has added something.
 std::optional<SettingsBlock> LastBlock(ByteSource& source, uint32_t kind) {
   const auto block = FindSettingsBlock(source, source.length(), HasAnyEnd(kind));
   return block ? block : FindCoveredBlock(source, HasAnyEnd(kind));

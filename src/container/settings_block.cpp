@@ -81,7 +81,7 @@ std::optional<SettingsBlock> LookBack(ByteSource& source, uint64_t end, bool any
 // A footer without a block: what a file ends with while a block is being written.
 std::vector<uint8_t> MarkOf(ByteView footer, uint64_t tail) {
   std::vector<uint8_t> mark(footer.data(), footer.data() + kFooterSize);
-  StoreAs<uint32_t>(mark.data() + 20, 0);
+  StoreAs<uint32_t>(mark.data() + kFooterTotalPlace, 0);
   StoreAs<uint64_t>(mark.data() + kTailPlace, tail, ByteOrder::Big);
   return mark;
 }
@@ -104,7 +104,7 @@ uint64_t StartOfUnfinishedBlock(ByteSource& source, uint64_t length) {
   const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   const size_t at = text.rfind(kSignature);
   if (at == text.npos || !HasHeader(source, start + at)) return length;
-  const uint64_t end = start + at + kFrameSize + Word(source, start + at + 24);
+  const uint64_t end = start + at + kFrameSize + Word(source, start + at + kHeaderTotalPlace);
   const bool isOurs = Word(source, start + at + kHeaderSize) == kRecipeRecord;
   return isOurs && end > length ? start + at : length;
 }

@@ -62,7 +62,7 @@ void SetResolution(Setter& setter, const IfdEntry& entry, uint32_t& resolution) 
     resolution = static_cast<uint32_t>(value->numerator) / static_cast<uint32_t>(value->denominator);
 }
 
-// By the green one, which no other usual space shares.
+// No other usual space shares the green one.
 bool AreAdobeRgbPrimaries(Setter& setter, const IfdEntry& entry) {
   const std::vector<uint8_t> value = LoadTagValue(setter, entry);
   if (value.size() < 32) return false;
@@ -140,7 +140,7 @@ void SetIfd0(Setter& setter, const IfdEntry& entry) {
       setter.exifOffset = entry.Value();
       break;
     case tag::IccProfile: {
-      if (setter.kind == kZelFileKind_JPEG) break;  // carried along from a TIFF file; their own stands in segments
+      if (setter.kind == kZelFileKind_JPEG) break;  // theirs stands in segments; this one is of an earlier TIFF file
       const std::vector<uint8_t> profile = LoadTagValue(setter, entry);
       if (profile.empty()) break;
       Store(data, prop::HasICCProfile, 1);

@@ -109,7 +109,7 @@ void TakeCropMargins(MakerNote& note) {
 }
 
 void PublishAspect(MakerNote& note) {
-  // These tell the size of the picture that the camera made, not that of the RAW image.
+  // Cameras that tell the size of the picture that they made, not that of the RAW image.
   constexpr ModelSet kOtherSize{18, 19, 23, 24, 28, 29, 30, 33, 34, 38, 39, 40};
   if (!note.hasAspectRect) return;
   const ZelImageAreaRecord& image = note.setter.images[CMetaDataSetter::Main];

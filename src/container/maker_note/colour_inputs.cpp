@@ -186,7 +186,7 @@ void PublishWhiteLevels(MakerNote& note) {
   if (note.data.GetOr(prop::IsSmallRaw, 0) == 1 && !HasPlainSmallRaw(note.modelID) && note.referenceWhiteLevel >= 1)
     Store(note.data, prop::SmallRawWhiteLevel, note.referenceWhiteLevel);
 
-  // This one tells levels that do not fit its speed.
+  // This camera tells levels that do not fit its speed.
   if (note.modelID != 0x3970000) return;
   const uint32_t mode = note.data.GetOr(prop::HighlightRangeMode, 1);
   const bool slow = note.data.GetOr(prop::ISOSpeed, 0) < (mode == 2 ? 400 : 200);

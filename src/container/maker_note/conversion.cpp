@@ -144,14 +144,13 @@ MakerNote::MakerNote(CMetaDataSetter& of)
       modelIndex(GetModelIndex(modelID)) {}
 
 void SetMetadataProperties(CMetaDataSetter& setter) {
-  using namespace zel;
   MakerNote note(setter);
   StoreDefaults(note);
   for (const Step& step : kSteps)
     if (step.tag == 0 || !note.Tag(step.tag).empty()) step.run(note);
 
-  // Whether it was on is told by AsShotAutoBrightnessOn. A strength alone would lift the photos of cameras that are not
-  // offered it, and their hosts could not switch it off.
+  // Automatic brightness was on where AsShotAutoBrightnessOn says so. Its strength alone would lift photos of cameras
+  // that do not offer it, and hosts could not switch it off.
   note.data.SetStateIfHeld(prop::AutoBrightness, 0);
   if (!ZelIsRawFileKind(setter.kind)) {
     Store(note.data, prop::AsShotAutoBrightnessOn, 0);

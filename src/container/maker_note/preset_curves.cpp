@@ -28,8 +28,6 @@ struct CurveLayout {
 
 // clang-format off
 constexpr CurveLayout kOwnModels =  {9, 0x2130, 0x2204, 0x5C94, 0x5D84, 0x21FC, 0x22C4, 0, 0, 0, false, false};
-constexpr CurveLayout kVersion0D = {14, 0x13444, 0x134F4, 0, 0, 0x134EC, 0x13440, 0x1359C, 0x1359E, 0, true, true};
-constexpr CurveLayout kVersion0E = {14, 0x13444, 0x134F4, 0, 0, 0x134EC, 0x13440, 0x1359C, 0x1359E, 0x135F4, true, true};
 constexpr CurveLayout kVersions[] = {  // from 0x20000003 on
     {7, 0x2130, 0, 0x3F28, 0x4018, 0, 0, 0, 0, 0, false, false},
     {9, 0x2130, 0, 0x3F40, 0x4030, 0, 0, 0, 0, 0, false, false},
@@ -41,8 +39,8 @@ constexpr CurveLayout kVersions[] = {  // from 0x20000003 on
     {9, 0x2130, 0, 0x3FC4, 0x40B4, 0x2274, 0x227C, 0, 0, 0, false, false},
     {14, 0x4130, 0x42F4, 0, 0, 0x42EC, 0x43F0, 0x43F4, 0, 0, false, false},
     {14, 0x4130, 0x4294, 0, 0, 0x428C, 0x433C, 0x4340, 0x4342, 0, true, false},
-    kVersion0D,
-    kVersion0E,
+    {14, 0x13444, 0x134F4, 0, 0, 0x134EC, 0x13440, 0x1359C, 0x1359E, 0, true, true},
+    {14, 0x13444, 0x134F4, 0, 0, 0x134EC, 0x13440, 0x1359C, 0x1359E, 0x135F4, true, true},
 };
 // clang-format on
 constexpr uint32_t kFirstWithCurves = 0x20000003, kVersion0B = 0x2000000B;
