@@ -77,14 +77,6 @@ bool zel::ZelIsGen100GroupModel(uint32_t modelId) { return kGen100Group.Has(GetM
 
 bool zel::ZelIsGen100GroupGeneration(uint32_t modelIndex) { return kGen100Group.Has(modelIndex); }
 
-bool zel::ZelIsGen90PlusModel(uint32_t modelId) { return IsRecentModel(modelId) && !ZelIsGen100GroupModel(modelId); }
-
-bool zel::ZelIsGen90Or77To87Model(uint32_t modelId) {
-  const uint32_t index = GetModelIndex(modelId);
-  const bool older = (index >= 77 && index <= 80) || index == 83 || (index >= 85 && index <= 87);
-  return ZelIsHighBitSystemCameraModel(modelId) && (older || index >= 90);
-}
-
 bool zel::ZelIsEarlyGenerationModel(uint32_t modelId) {
   const uint32_t index = GetModelIndex(modelId);
   return index >= 1 && index <= 13;
@@ -92,12 +84,9 @@ bool zel::ZelIsEarlyGenerationModel(uint32_t modelId) {
 
 bool zel::IsLatestModel(uint32_t modelId) { return GetModelIndex(modelId) >= 102; }
 
-bool zel::ZelIsModelNotOlder(uint32_t modelId, uint32_t referenceId) {
-  return GetModelIndex(modelId) >= GetModelIndex(referenceId);
-}
-
 bool zel::HasLooksForEachSpace(uint32_t modelId) {
-  return ZelIsGen90Or77To87Model(modelId) || GetModelIndex(modelId) >= (ZelIsSystemCameraModel(modelId) ? 97u : 87u);
+  const uint32_t index = GetModelIndex(modelId);
+  return index >= 91 || ModelSet{77, 83, 85, 87}.Has(index);
 }
 
 bool zel::HasOlderElectronics(uint32_t modelId) {

@@ -22,12 +22,8 @@ bool IsOldestModel(uint32_t modelId);  // two cameras with white balance, tone t
 bool IsRecentModel(uint32_t modelId);  // tone curves with more knots, which also serve a series
 bool ZelIsGen100GroupModel(uint32_t modelId);
 bool ZelIsGen100GroupGeneration(uint32_t modelIndex);
-bool ZelIsGen90PlusModel(uint32_t modelId);
-bool ZelIsGen90Or77To87Model(uint32_t modelId);
 bool ZelIsEarlyGenerationModel(uint32_t modelId);
 bool IsLatestModel(uint32_t modelId);  // lens data may end before the corner; the Lira correction takes a reference
-// Whether the first model is at least as recent as the second.
-bool ZelIsModelNotOlder(uint32_t modelId, uint32_t referenceId);
 
 // What a camera has or does.
 bool HasLooksForEachSpace(uint32_t modelId);   // and not only for Adobe RGB

@@ -4,7 +4,6 @@
 
 #include "base/levels.h"
 #include "base/parallel.h"
-#include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/request_names.h"
 #include "container/or3_parse_record.h"
@@ -124,7 +123,7 @@ CZelImageDecodingServer::Image CZelImageDecodingServer::DecodeSmallRaw() {
   }
   request.outputWidth = area.width;
   request.outputHeight = area.height;
-  request.wholeFrame = ZelIsModelNotOlder(ModelOf(*server_), GetModelIdFromIndex(51));
+  request.wholeFrame = GetModelIndex(ModelOf(*server_)) >= 51;
   Image decoded;
   {
     CodecReports reports(*server_);

@@ -61,8 +61,6 @@ TEST(ModelGroups, HoldTheirModelsAndNoOthers) {
        "1-5 7-24 26 28-30 33-34 38-42 45-46 50-54 57-58 60 63-64 66-69 72-75 77-78 80-86 88-91 93 95 97-104", false,
        true},
       {"gen 100", ZelIsGen100GroupModel, "100 102-103", false, false},
-      {"gen 90", ZelIsGen90PlusModel, "90-99 101 104", false, false},
-      {"gen 90 or 77-87", ZelIsGen90Or77To87Model, "77 83 85 91 93 95 97 100-104", false, false},
       {"old compact", ZelIsOldCompactModel, "25 27 31-32 35-37 43-44 47-49 55-56 59 61-62 64-65 70-72", true, false},
       {"middle compact", IsMiddleCompactModel, "76 78-80 86-87", false, false},
       {"recent compact", ZelIsRecentCompactModel, "92 94 96", false, false},
@@ -106,8 +104,6 @@ TEST(ModelGroups, TellEdgeMarginsAndSpecialShots) {
   EXPECT_TRUE(HasShotSetting(Id(102), 100, 7, 0));
   EXPECT_FALSE(HasShotSetting(Id(102), 819200, 7, 0) || HasShotSetting(Id(102), 100, 6, 0) ||
                HasShotSetting(Id(102), 100, 7, 1) || HasShotSetting(Id(101), 100, 7, 0));
-  EXPECT_TRUE(ZelIsModelNotOlder(Id(95), Id(95)));
-  EXPECT_FALSE(ZelIsModelNotOlder(Id(94), Id(95)));
 }
 
 TEST(RawLevels, OldModelsAreLimitedByChannelsAndSensitivity) {

@@ -34,7 +34,7 @@ ColourTable BuiltinTable(int32_t points, const ColourChange& look, const YuvCodi
 bool HasBuiltinTables(const ZelLooksetQuery& query) {
   const uint32_t model = query.model, index = GetModelIndex(model);
   if (ZelIsOtherIdSystemCameraModel(model)) return index >= 78 || query.style != kLooksetFine;
-  return (!ZelIsSystemCameraModel(model) && index >= 76) || ZelIsGen90Or77To87Model(model);
+  return index >= 76 && !ModelSet{81, 82, 84, 88, 89}.Has(index);
 }
 
 // The points of a camera's built-in tables; 0 where it has none.

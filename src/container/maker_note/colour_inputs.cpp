@@ -105,7 +105,7 @@ void TakeLevelsOfColorData(MakerNote& note) {
   if (!record) return;
   int32_t levels[4];
   std::ranges::copy(record->sets[0], levels);
-  if (ZelIsGen90PlusModel(note.modelID) && note.modelIndex < 98) record->words972[1] = record->words972[2] = 0x0800;
+  if (note.modelIndex >= 90 && note.modelIndex < 98) record->words972[1] = record->words972[2] = 0x0800;
   StoreBytes(note.data, kZelPropertyAsShotWhiteBalanceLevels, levels, sizeof levels);
 }
 
