@@ -76,33 +76,22 @@ std::vector<uint8_t> ReadPicture(ByteSource& source, const Places& picture, uint
   return bytes;
 }
 
-// 0 for what is not there, or zeros because it is still to be written.
-size_t HashOf(const std::vector<uint8_t>& bytes, uint64_t count) {
-  if (bytes.size() < count || std::ranges::all_of(bytes, [](uint8_t byte) { return byte == 0; })) return 0;
-  return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-}
-
-// Of one colour, with samples of 8 or 16 bits.
-bool IsPlain(const std::vector<uint8_t>& bytes) {
-  constexpr size_t kPixel = 6;
-  return bytes.size() > kPixel && std::equal(bytes.begin() + kPixel, bytes.end(), bytes.begin());
-}
-
-SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& file) {
+// `size`: of the picture's data when it was first seen, by which the blocks lie; 0 the first time.
+SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& file, uint64_t size = 0) {
   const OpenScope open(stream);
   const Places picture = PlacesOfPicture(stream, parse);
-  uint64_t size = 0;
-  for (const FilePart& part : picture) size += part.size;
-  // Not up to the end, where the last bytes may still be missing.
-  const uint64_t middle = size / 2, count = std::min<uint64_t>(middle / 2, 16 << 10);
+  if (size == 0)
+    for (const FilePart& part : picture) size += part.size;
+  SeenPicture seen{file, size, {}, PlacesIn(parse, picture[0].start)};
   StreamSource source(stream);
-  uint64_t distance = middle;
-  auto sample = ReadPicture(source, picture, distance, count);
-  // Empty paper looks the same on every page that is scanned.
-  const uint64_t step = std::max(count, middle / 128);
-  while (IsPlain(sample) && distance + step + count <= middle + middle / 2)
-    sample = ReadPicture(source, picture, distance += step, count);
-  return {file, distance, count, HashOf(sample, count), PlacesIn(parse, picture[0].start)};
+  // Not up to the end, where the last bytes may still be missing.
+  const uint64_t step = size / 4 * 3 / seen.blocks.size(), count = std::min<uint64_t>(step, 1 << 10);
+  for (size_t i = 0; i < seen.blocks.size(); ++i) {
+    const auto bytes = ReadPicture(source, picture, i * step, count);
+    if (bytes.size() == count && std::ranges::any_of(bytes, [](uint8_t byte) { return byte != 0; }))
+      seen.blocks[i] = std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), count});
+  }
+  return seen;
 }
 
 // Cameras put a larger preview behind the picture, which is the last to be written.
@@ -153,15 +142,10 @@ bool HoldsSeenPicture(PhotoState& photo) {
     const ZelError read = ZelReadFileMetadata(photo.stream.get(), parse.get(), nullptr);
     if (IsOutOfReach(read)) throw CZelException(read);
     if (read != kZelError_None) return false;
-    const Places picture = PlacesOfPicture(*photo.stream, *parse);
-    StreamSource source(*photo.stream);
-    if (seen.sample == 0) {
-      seen = Look(*photo.stream, *parse, stamp);
-    } else if (HashOf(ReadPicture(source, picture, seen.distance, seen.count), seen.count) != seen.sample) {
-      return false;
-    }
-    seen.places = PlacesIn(*parse, picture[0].start);
-    seen.file = stamp;
+    const SeenPicture now = Look(*photo.stream, *parse, stamp, seen.size);
+    for (size_t i = 0; i < now.blocks.size(); ++i)
+      if (seen.blocks[i] != 0 && now.blocks[i] != seen.blocks[i]) return false;
+    seen = now;
   }
   FollowPlaces(photo);
   return true;
@@ -194,7 +178,7 @@ bool HoldsWholePicture(PhotoState& photo) {
                               ? end >= 2 && source.Get<uint16_t>(end - 2, ByteOrder::Big) == 0xFFD9
                               : area.present && area.offset <= end && area.size <= end - area.offset;
   if (seemsWhole || photo.facts.isRaw()) return seemsWhole;
-  return !EndsInAnotherJpeg(source, end) && Decodes(stream, end);  // some files just tell it otherwise
+  return !EndsInAnotherJpeg(source, end) && Decodes(stream, end);  // files that end in other bytes can be whole too
 }
 
 }  // namespace zel

@@ -131,10 +131,10 @@ using ImagePlaces = std::array<uint64_t, 7>;
 
 // By what a file is known to hold another photo (see open/seen_picture.h).
 struct SeenPicture {
-  os::FileStamp file;                // when it was last looked at
-  uint64_t distance = 0, count = 0;  // of the sample from the start of the picture's data, and its bytes
-  size_t sample = 0;                 // a hash; 0 tells nothing
-  ImagePlaces places{};              // of the frame with which the file opens
+  os::FileStamp file;               // when it was last looked at
+  uint64_t size = 0;                // of the picture's data when it was first seen
+  std::array<size_t, 16> blocks{};  // hashes of some of them; 0 for those that may still have to be written
+  ImagePlaces places{};             // of the frame with which the file opens
 };
 
 struct PhotoState : PhotoLayers {
