@@ -14,6 +14,7 @@
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/open/seen_picture.h"
 #include "imageserver/open/stored_recipe.h"
+#include "imageserver/presets/hdr_presets.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
 #include "imageserver/rules/retouch_settings.h"
@@ -23,6 +24,7 @@
 #include "os/file.h"
 #include "property/geometry_record.h"
 #include "property/image_area_record.h"
+#include "property/looksets.h"
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
 #include "run/develop_predicates.h"
@@ -31,36 +33,32 @@
 namespace zel {
 namespace {
 
-// With `file`, its stamp, the picture is noted too, from the same file, whatever takes the name meanwhile.
-ZelError ReadMetadata(PhotoState& photo, CZelRecipe* frame, const os::FileStamp* file = nullptr) {
-  const ZelError error = Guarded([&] {
-    const OpenScope open(*photo.stream);
-    const ZelError read = ZelReadFileMetadata(photo.stream.get(), photo.parse.get(), frame);
-    if (read == kZelError_None && file) NotePicture(photo, *file);
-    return read;
-  });
-  if (error == kZelError_OutOfMemory) return error;
-  return error == kZelError_None || error == kZelError_NotSupported ? error : kZelError_FileNotRead;
-}
-
-// A photo with several frames opens with the frame that was selected when it was saved, else with the camera's choice.
-void ReadStoredFrame(PhotoState& photo) {
+// The one that was selected when the photo was saved, else the camera's choice. Null for what was read already.
+ZelRef<CZelRecipe> StoredFrame(PhotoState& photo) {
   CZelParseData& parse = *photo.parse;
-  const uint32_t kind = parse.GetOr(prop::FileKind, 0);
-  const bool movie = kind == kZelFileKind_RAWMovie;
-  if (!parse.HasValue(prop::ParsedFrameIndex)) return;
-  if (movie ? LimitedModeOfLibrary(photo.modes) != 0 : parse.GetOr(prop::IsMultiFrameRaw, 0) == 0) return;
+  const bool movie = parse.GetOr(prop::FileKind, 0) == kZelFileKind_RAWMovie;
+  if (!movie && parse.GetOr(prop::IsMultiFrameRaw, 0) == 0) return nullptr;
   auto stored = MakeZel<CZelRecipe>();
   if (ReadStoredRecipe(photo, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
   if (!movie && !stored->HasValue(kZelPropertyFrameSelection))
     if (const auto captured = CapturedFrameSelection(parse)) stored->SetIfHeld(kZelPropertyFrameSelection, *captured);
-  const auto frame = OtherFrame(*stored, parse, movie);
-  if (!frame) return;
-  const ZelError error = ReadMetadata(photo, frame.get());
-  if (error != kZelError_None && error != kZelError_NotSupported) throw CZelException(error);
+  return OtherFrame(*stored, parse, movie);
 }
 
-void ApplyKind(PhotoState& photo, uint32_t kindBefore) {
+ZelError ReadMetadata(PhotoState& photo, ZelRef<CZelRecipe> frame, const os::File& held) {
+  const os::FileStamp stamp = held.GetStamp();
+  const OpenScope open(*photo.stream);  // all of it from one file, whatever takes its name meanwhile
+  const ZelError error = ZelReadFileMetadata(photo.stream.get(), photo.parse.get(), nullptr);
+  if (error != kZelError_None) return error;
+  if (!frame) {
+    if (held.IsOpen()) NotePicture(photo, stamp);
+    frame = StoredFrame(photo);
+  }
+  return frame ? ZelReadFileMetadata(photo.stream.get(), photo.parse.get(), frame.get()) : kZelError_None;
+}
+
+void ApplyKind(PhotoState& photo) {
+  const uint32_t kindBefore = photo.facts.fileKind;
   const uint32_t kind = photo.parse->GetOr(prop::FileKind, kZelFileKind_Unknown);
   if (kindBefore != kZelFileKind_Unknown && !ZelIsRawFileKind(kindBefore) && ZelIsRawFileKind(kind)) {
     // The name of the file told another kind, so the recipe has no room for the settings of a RAW file.
@@ -80,7 +78,8 @@ void ApplyKind(PhotoState& photo, uint32_t kindBefore) {
 }
 
 // Those that count as they were when the photo was first read.
-void TakeLibrarySettings(CZelParseData& parse, const FileFacts& facts, const PhotoModes& modes) {
+void TakeLibrarySettings(CZelParseData& parse, FileFacts& facts, const PhotoModes& modes) {
+  if (!facts.library) facts.library = ZelGetSystemRecipeObject();
   const auto ofLibrary = [&](Property<uint32_t> property, uint32_t unset) {
     return facts.library ? facts.library->GetOr(property, unset) : unset;
   };
@@ -143,10 +142,14 @@ bool IsDevelopable(const PhotoState& photo) {
 
 void LearnAboutModel(FileFacts& facts, CZelParseData& parse, CZelModelObject& model) {
   const auto flag = [&parse](Property<uint32_t> property) { return parse.GetOr(property, 0) != 0; };
-  facts.highBitModel = facts.highBitModel && ZelIsHighBitSystemCameraModel(facts.modelID);
-  facts.systemModel = facts.systemModel && ZelIsSystemCameraModel(facts.modelID);
-  facts.neutralColor = parse.GetOr(prop::IsNeutralColor, 0) != 0;
-  const uint32_t index = GetModelIndex(facts.modelID);
+  std::array<int32_t, 8> offsets{};
+  facts.recordedLensOffsets.reset();
+  if (parse.ReadRecord(kZelPropertyLensCorrectionOffsets, &offsets)) facts.recordedLensOffsets = offsets;
+  facts.rawSizes = facts.fileKind == kZelFileKind_OR3 && parse.GetOr(prop::LensDataFileID, 0) == 7;
+  facts.rawSizeCode = 1;
+  facts.dualPhotodiode = static_cast<uint32_t>(parse.GetOr(prop::HasDualPhotodiodeImage, 0));
+  facts.systemModel = ZelIsSystemCameraModel(facts.modelID);
+  facts.neutralColor = flag(prop::IsNeutralColor);
   facts.newGeneration = !facts.isRaw() || ZelIsModelIndexAtLeast23Or76(facts.modelID);
   facts.smallRaw = flag(prop::IsSmallRaw);
   facts.offersLookset135 = flag(prop::OffersLookset135);
@@ -155,86 +158,66 @@ void LearnAboutModel(FileFacts& facts, CZelParseData& parse, CZelModelObject& mo
   facts.offersDiffractionCorrection = flag(prop::OffersDiffractionCorrection);
   facts.offersToneCurveRow = flag(prop::OffersToneCurveRow);
   facts.highlightRange = parse.GetOr(prop::HighlightRangeMode, 0) == 2;
-  const bool highSensitivity = index == 100 && facts.fileKind == kZelFileKind_OR3 && !facts.neutralColor &&
-                               parse.GetOr(prop::ISOSpeed, 0) >= 3200;
+  const bool highSensitivity = GetModelIndex(facts.modelID) == 100 && facts.fileKind == kZelFileKind_OR3 &&
+                               !facts.neutralColor && parse.GetOr(prop::ISOSpeed, 0) >= 3200;
   parse.SetIfHeld(prop::IsHighSensitivityShot, highSensitivity);
   IfPossible(model.SetupParseData(parse));  // files of most kinds have nothing to add
   parse.SetIfHeld(prop::ExposureBase, 1200);
 }
 
-ZelError Read(PhotoState& photo, CZelRecipe* frame, const os::File& held) {
-  const auto ofOtherFrame = frame ? photo.parse : nullptr;
-  if (frame) {
-    photo.process = nullptr;
-    HoldsSeenPicture(photo);  // so that `places` are those of the file as it is read now
-    photo.parse = nullptr;    // one frame can tell what another one leaves out
-  }
-  if (!photo.parse) photo.parse = MakeZel<CZelParseData>();
-  const uint32_t kindBefore = photo.facts.fileKind;
-  const os::FileStamp stamp = held.GetStamp();
-  photo.parse->SetIfHeld(prop::FileKind, static_cast<int32_t>(kindBefore));
-  ZelError read = ReadMetadata(photo, nullptr, held.IsOpen() && !frame ? &stamp : nullptr);
-  if (frame && read == kZelError_None) read = ReadMetadata(photo, frame);  // as ReadStoredFrame does
-  if (read != kZelError_None && read != kZelError_NotSupported) {
-    if (ofOtherFrame) photo.parse = ofOtherFrame;
-    return read;
-  }
-  if (read == kZelError_None && !frame) ReadStoredFrame(photo);
-
-  photo.status.parsed = read == kZelError_None;
-  std::array<int32_t, 8> offsets{};
-  photo.facts.recordedLensOffsets =
-      photo.parse->ReadRecord(kZelPropertyLensCorrectionOffsets, &offsets) ? std::optional(offsets) : std::nullopt;
-
-  ApplyKind(photo, kindBefore);
-  CZelParseData& parse = *photo.parse;
-  photo.facts.rawSizes = photo.facts.fileKind == kZelFileKind_OR3 && parse.GetOr(prop::LensDataFileID, 0) == 7;
-  photo.facts.dualPhotodiode = static_cast<uint32_t>(parse.GetOr(prop::HasDualPhotodiodeImage, 0));
-  if (parse.GetOr(prop::IsMultiFrameRaw, 0) != 0 || photo.facts.fileKind == kZelFileKind_RAWMovie)
-    photo.kept.shrinkImage = nullptr;
-  if (!photo.facts.library) photo.facts.library = ZelGetSystemRecipeObject();
-  TakeLibrarySettings(parse, photo.facts, photo.modes);
-  if (!photo.atCapture) {
-    photo.atCapture = MakeZel<CZelAtCaptureRecipe>();
-    photo.atCapture->SetFileKind(photo.facts.fileKind);
-  } else if (frame) {
-    photo.atCapture->ResetAll();
-  }
-
+// What follows from that: the camera, and whether and how the photo develops.
+void LearnFacts(PhotoState& photo) {
+  ApplyKind(photo);
+  TakeLibrarySettings(*photo.parse, photo.facts, photo.modes);
   MakeModel(photo);
   AskSpecialPlugin(photo);
   photo.status.developable = IsDevelopable(photo);
-  parse.SetIfHeld(prop::DevelopSupported, photo.status.developable);
-  if (!photo.status.developable) {
-    SetupUnsupportedIds(photo);
-    CleanUpParseData(photo);
-    return kZelError_None;
-  }
-  LearnAboutModel(photo.facts, parse, *photo.model);
-  // Another frame was read, at full size as always.
-  if (photo.facts.rawSizeCode != 1) ShowFileAtRawSize(photo, photo.facts.rawSizeCode);
-  SetupAtCaptureRecipe(photo);
-  ReadFileRecipe(photo);
+  photo.parse->SetIfHeld(prop::DevelopSupported, photo.status.developable);
+  if (photo.status.developable) LearnAboutModel(photo.facts, *photo.parse, *photo.model);
+}
 
-  if (!photo.facts.package && photo.facts.fileKind == kZelFileKind_OR3 && photo.file &&
-      photo.file->HasValue(prop::PackagePlanes) && photo.file->IsOn(prop::PackagePlanes)) {
-    photo.facts.package = true;  // under another name
+// The settings as shot, and those that are stored with the photo.
+void ReadSettings(PhotoState& photo) {
+  FileFacts& facts = photo.facts;
+  if (!photo.atCapture) photo.atCapture = MakeZel<CZelAtCaptureRecipe>();
+  photo.atCapture->ResetAll();
+  photo.atCapture->SetFileKind(facts.fileKind);
+  photo.atCapture->SetModelID(facts.modelID);
+  if (photo.status.developable) {
     SetupAtCaptureRecipe(photo);
-  }
-  if (photo.facts.package)
-    parse.SetIfHeld(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*photo.stream)));
-  if (!HasRestorationLensData(photo)) photo.memory->ResetIfHeld(prop::RestorationAmount);
-  SetupUnsupportedIds(photo);
-  for (CZelRecipe* recipe : {photo.defaults.get(), photo.atCapture.get(), photo.file.get(), photo.memory.get()})
-    if (recipe) {
-      recipe->SetFileKind(photo.facts.fileKind);
-      recipe->SetModelID(photo.facts.modelID);
+    ReadFileRecipe(photo);
+    if (!facts.package && facts.fileKind == kZelFileKind_OR3 && photo.file &&
+        photo.file->HasValue(prop::PackagePlanes) && photo.file->IsOn(prop::PackagePlanes)) {
+      facts.package = true;  // under another name
+      SetupAtCaptureRecipe(photo);
     }
+    if (facts.package)
+      photo.parse->SetIfHeld(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*photo.stream)));
+    if (!HasRestorationLensData(photo)) photo.memory->ResetIfHeld(prop::RestorationAmount);
+  }
+  SetupUnsupportedIds(photo);
+  if (!photo.status.developable) CleanUpParseData(photo);
+}
+
+ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File& held) {
+  if (frame) {
+    HoldsSeenPicture(photo);  // so that `places` are those of the file as it is read now
+    photo.process = nullptr;
+    photo.kept.shrinkImage = nullptr;
+  }
+  photo.parse = MakeZel<CZelParseData>();
+  photo.parse->SetIfHeld(prop::FileKind, static_cast<int32_t>(photo.facts.fileKind));
+  const ZelError read = Guarded([&] { return ReadMetadata(photo, frame, held); });
+  if (read == kZelError_OutOfMemory) return read;
+  if (read != kZelError_None && read != kZelError_NotSupported) return kZelError_FileNotRead;
+  photo.status.parsed = read == kZelError_None;
+  LearnFacts(photo);
+  ReadSettings(photo);
   return kZelError_None;
 }
 
-// Earlier versions did not store in which orientation the shape of a trimming counts. Where nobody chose it, that of
-// the shot holds.
+// A host can store a geometry record that does not tell in which orientation the shape of a trimming counts. Where
+// nobody chose the shape, that of the shot holds.
 void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
   ZelGeometryParam record;
   uint32_t asShot = 0;
@@ -270,7 +253,7 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
 
 }  // namespace
 
-ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
+ZelError ReadFile(PhotoState& photo, const ZelRef<CZelRecipe>& frame) {
   const LockScope scope(*photo.fileUse->lock);
   photo.status.parsed = photo.status.showsPlayedFrame = false;
   // Another program that saved between two of the reads would make the photo seem to have no settings.
@@ -280,9 +263,26 @@ ZelError ReadFile(PhotoState& photo, CZelRecipe* frame) {
         held.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting, os::FileSharing::WaitsForOthers);
     if (opened != os::kSystemError_None && !os::IsMissing(opened)) return kZelError_FileNotRead;
   }
+  const ZelRef<CZelParseData> before = photo.parse;
   const ZelError error = Guarded([&] { return Read(photo, frame, held); });
-  if (error != kZelError_None) photo.status.parsed = false;
+  if (error != kZelError_None) {
+    photo.status.parsed = false;
+    photo.parse = before;
+  }
   return error;
+}
+
+void FitToFile(const PhotoLayers& photo, CZelRecipe& recipe) {
+  for (const ZelPropertyID id : {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection}) {
+    std::array<uint32_t, 4> asShot{}, chosen{};  // frame count, first and last frame, the selected one
+    if (!photo.atCapture->ReadRecord(id, &asShot) || !recipe.ReadRecord(id, &chosen)) continue;
+    if (chosen[3] >= asShot[0]) {
+      recipe.ResetIfHeld(id);
+    } else if (void* value = recipe.EditValue(id)) {
+      std::memcpy(value, asShot.data(), 3 * sizeof asShot[0]);
+    }
+  }
+  if (!photo.parse->HasValue(kZelPropertyDustDeleteData)) recipe.ResetIfHeld(prop::DustDeleteActive);
 }
 
 void ReadFileRecipe(PhotoState& photo) {
@@ -296,19 +296,24 @@ void ReadFileRecipe(PhotoState& photo) {
   photo.status.fileRecipeDenied = error == kZelError_AccessDenied;
   IfPossible(error);
   if (error != kZelError_None) return;
-  KeepStates(*recipe);  // earlier versions stored some without
+  KeepStates(*recipe);
   recipe->SetModified(false);
   recipe->SetFileKind(photo.facts.fileKind);
   recipe->SetModelID(photo.facts.modelID);
   if (!recipe->HasValue(prop::Orientation))
     recipe->SetDefaultIfHeld(prop::Orientation, photo.parse->GetOr(prop::Orientation, 0));
+  if (!photo.facts.offersLookset135 && recipe->GetOr(prop::LooksetID, 0) == kLookset135)
+    recipe->SetIfHeld(prop::LooksetID, kLooksetStandard);
+  FitToFile(photo, *recipe);
   TellHowShapeCounts(photo, *recipe);
   FitToPictureSize(photo, *recipe);
+  if (recipe->GetOr(prop::HDRMode, 0) != 0) RefreshPresetRecords(photo, *recipe);
   if (!photo.savedFile) {
     photo.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);
   }
   photo.file = std::move(recipe);
+  FitSavedRetouching(photo);
 }
 
 }  // namespace zel

@@ -8,8 +8,10 @@ namespace zel {
 // Everything that is done once for a file, or for another of its frames (see frame_selection.h; else null). A photo
 // whose kind is known but not served answers 0 and stays unread; so it does after a failure, and the next call tries
 // again.
-ZelError ReadFile(PhotoState& photo, CZelRecipe* frame);
+ZelError ReadFile(PhotoState& photo, const ZelRef<CZelRecipe>& frame);
 // The stored settings alone. Where there are none, or they cannot be had now, the photo is left without.
 void ReadFileRecipe(PhotoState& photo);
+// Settings of another file can choose a frame that this one lacks, count other frames, or delete dust without a list.
+void FitToFile(const PhotoLayers& photo, CZelRecipe& recipe);
 
 }  // namespace zel

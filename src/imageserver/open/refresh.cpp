@@ -1,8 +1,6 @@
 #include "imageserver/open/refresh.h"
 
 #include <algorithm>
-#include <array>
-#include <cstring>
 
 #include "container/read_metadata.h"
 #include "imageserver/as_shot/at_capture_recipe.h"
@@ -13,10 +11,8 @@
 #include "imageserver/open/read_file.h"
 #include "imageserver/open/seen_picture.h"
 #include "imageserver/open/stored_recipe.h"
-#include "imageserver/presets/hdr_presets.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
-#include "property/looksets.h"
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
 
@@ -24,18 +20,9 @@ using namespace zel;
 
 namespace {
 
-// Only files of older versions hold presets without the levels of HDR developing; the others keep what was saved.
-void RefreshOlderPresetRecords(PhotoState& photo) {
-  if (photo.modes.hdr > 0 && photo.file) RefreshPresetRecords(photo, *photo.file);
-}
-
 // HDR or ordinary developing, as the layers ask for it.
 void UpdateHDRMode(PhotoState& photo) {
-  if (!photo.atCapture) return;
-  if (photo.modes.hdr == -1) {
-    FollowStoredHDRMode(photo);
-    RefreshOlderPresetRecords(photo);
-  }
+  if (photo.modes.hdr == -1) FollowStoredHDRMode(photo);
   if (!photo.memory->HasValue(prop::HDRMode)) return;
   if (!OffersHDRMode(photo)) return photo.memory->ResetIfHeld(prop::HDRMode);  // from a photo with a choice
   const uint32_t mode = photo.memory->GetOr(prop::HDRMode, 0);
@@ -53,53 +40,23 @@ void UpdateShotSetting(PhotoState& photo) {
   SetShotSetting(photo, static_cast<uint32_t>(setting));
 }
 
-void ResetLensCorrectionSettings(CZelRecipe* recipe) {
-  if (!recipe) return;
-  for (const ZelPropertyID id : kSettingsWith<LensCorrection>)
-    if (id != kZelPropertyRestorationAmount || ZelGetSystemSettingF0522() == 0) recipe->ResetIfHeld(id);
-}
-
-// Settings of another file can choose a frame that this one lacks; those of earlier versions do not count the frames of
-// a movie, so that no host could choose one.
-void FitFrameSelections(PhotoLayers& photo) {
-  if (!photo.atCapture) return;
-  for (const ZelPropertyID id : {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection})
-    for (CZelRecipe* recipe : {photo.file.get(), photo.memory.get()}) {
-      std::array<uint32_t, 4> asShot{}, chosen{};  // frame count, first and last frame, the selected one
-      if (!recipe || !photo.atCapture->ReadRecord(id, &asShot) || !recipe->ReadRecord(id, &chosen)) continue;
-      if (chosen[3] >= asShot[0]) {
-        recipe->ResetIfHeld(id);
-      } else if (void* value = recipe->EditValue(id)) {
-        std::memcpy(value, asShot.data(), 3 * sizeof asShot[0]);
-      }
-    }
-}
-
-// What edits can have brought that this file cannot have.
-void DropWhatDoesNotFit(PhotoLayers& photo, const FileFacts& facts) {
-  FitFrameSelections(photo);
-  if (!photo.parse->HasValue(kZelPropertyDustDeleteData))  // without a list of its dust that cannot be deleted
-    for (CZelRecipe* recipe : {photo.file.get(), photo.memory.get()})
-      if (recipe) recipe->ResetIfHeld(prop::DustDeleteActive);
-  if (!facts.offersLookset135 && photo.file && photo.file->GetOr(prop::LooksetID, 0) == kLookset135)
-    photo.file->SetIfHeld(prop::LooksetID, kLooksetStandard);
-  if ((!facts.isRaw() || facts.smallRaw) && ZelGetSystemSettingF0522() == 0 &&
-      photo.memory->Exists(prop::RestorationAmount)) {
-    IfHeld(
-        photo.memory->SetPropertyValue(prop::RestorationAmount, {.state = 0, .state2 = {}, .state3 = {}}, 0, nullptr));
+void DropEditsThatDoNotFit(PhotoLayers& photo, const FileFacts& facts) {
+  FitToFile(photo, *photo.memory);
+  if ((!facts.isRaw() || facts.smallRaw) && ZelGetSystemSettingF0522() == 0)
     photo.memory->ResetIfHeld(prop::RestorationAmount);
-  }
-  if (photo.memory->GetOption() == 1) {
-    if (photo.parse->GetOr(prop::HasLensData, 0) == 0) {
-      ResetLensCorrectionSettings(photo.memory.get());
-      ResetLensCorrectionSettings(photo.file.get());
-    }
-    photo.memory->SetOption(0);
-  }
+  // Without edits the saved corrections would show, also those of a lens that has no data any more.
+  if (photo.memory->GetOption() == 1 && photo.file && photo.parse->GetOr(prop::HasLensData, 0) == 0)
+    for (const ZelPropertyID id : kSettingsWith<LensCorrection>)
+      if (id != kZelPropertyRestorationAmount || ZelGetSystemSettingF0522() == 0) photo.file->ResetIfHeld(id);
+  photo.memory->SetOption(0);
 }
 
 // Edits that cannot be brought into order are told of in the end; the rest is done all the same.
 ZelError Update(PhotoState& photo, bool otherFrame) {
+  if (photo.status.rereadFileRecipe) {
+    ReadFileRecipe(photo);
+    if (!photo.memory->HasValue(prop::HDRMode)) photo.modes.hdr = -1;  // the stored one counts
+  }
   ResolveRevertedSettings(photo);
   UpdateHDRMode(photo);
   if (const uint32_t mode = CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0);
@@ -108,18 +65,10 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   UpdateShotSetting(photo);
   FollowRawSize(photo, photo.layers());  // edits made before the file was read are meant for this size
   const ZelError error = Guarded([&] { return NormalizeMemoryRecipe(photo); });
-  const bool reread = photo.status.rereadFileRecipe;
-  if (reread) {
-    ReadFileRecipe(photo);
-    if (!photo.memory->HasValue(prop::HDRMode)) FollowStoredHDRMode(photo);  // neither was known without them
-    UpdateShotSetting(photo);
-    RefreshOlderPresetRecords(photo);
-  }
-  DropWhatDoesNotFit(photo, photo.facts);
+  DropEditsThatDoNotFit(photo, photo.facts);
   FollowRawSize(photo, photo.layers());
-  if (reread) FitSavedRetouching(photo);
-  // Without them a picture would be wrong. Those of a folder that was cleaned away are gone for all that the host sees;
-  // only the next save waits until the folder is back.
+  // Without the stored settings a picture would be wrong. Those in a folder that was cleaned away are gone for all that
+  // the host sees; only the next save waits until the folder is back.
   return photo.status.rereadFileRecipe && !IsFolderOfRecipesGone() ? kZelError_FileNotRead : error;
 }
 
@@ -127,12 +76,12 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
 
 ZelError zel::Refresh(PhotoState& photo) {
   const LockScope scope(*photo.lock);
-  // They count again, and the next save would lose them.
+  // Limited mode has ended: the settings in the file count again, so read them before a save replaces them.
   if (photo.status.readInLimitedMode && !IsLimitedModeSet(photo.modes) && StillHasItsFile(photo))
     photo.status.rereadFileRecipe = true;
   const auto frame = OtherFrame(photo);
   if (frame || !photo.status.parsed) {
-    if (const ZelError error = ReadFile(photo, frame.get()); error != kZelError_None) return error;
+    if (const ZelError error = ReadFile(photo, frame); error != kZelError_None) return error;
   } else if (!photo.memory->IsModified() && photo.memory->GetOption() == 0 && !photo.status.rereadFileRecipe) {
     return kZelError_None;
   }

@@ -60,8 +60,7 @@ struct FileFacts {
   bool offersWhiteBalance23 = false;
   bool offersDiffractionCorrection = false;
   bool offersToneCurveRow = false;
-  bool highBitModel = true;     // the first model capability
-  bool systemModel = true;      // the second model capability
+  bool systemModel = true;      // false for compact cameras
   bool rawSizes = false;        // the recording format that offers RAW sizes
   bool asShotPreset = false;    // the preset as shot is one of its own
   uint32_t dualPhotodiode = 0;  // kZelPropertyHasDualPhotodiodeImage
