@@ -33,7 +33,7 @@
 namespace zel {
 namespace {
 
-// The one that was selected when the photo was saved, else the camera's choice. Null for what was read already.
+// The frame that was selected when the photo was saved, else the camera's choice. Null when that one was read already.
 ZelRef<CZelRecipe> StoredFrame(PhotoState& photo) {
   CZelParseData& parse = *photo.parse;
   const bool movie = parse.GetOr(prop::FileKind, 0) == kZelFileKind_RAWMovie;
@@ -45,6 +45,7 @@ ZelRef<CZelRecipe> StoredFrame(PhotoState& photo) {
   return OtherFrame(*stored, parse, movie);
 }
 
+// What the file says about itself, and about the frame that is shown.
 ZelError ReadMetadata(PhotoState& photo, ZelRef<CZelRecipe> frame, const os::File& held) {
   const os::FileStamp stamp = held.GetStamp();
   const OpenScope open(*photo.stream);  // all of it from one file, whatever takes its name meanwhile
@@ -165,7 +166,7 @@ void LearnAboutModel(FileFacts& facts, CZelParseData& parse, CZelModelObject& mo
   parse.SetIfHeld(prop::ExposureBase, 1200);
 }
 
-// What follows from that: the camera, and whether and how the photo develops.
+// What follows from the metadata: the camera, and whether and how the photo develops.
 void LearnFacts(PhotoState& photo) {
   ApplyKind(photo);
   TakeLibrarySettings(*photo.parse, photo.facts, photo.modes);

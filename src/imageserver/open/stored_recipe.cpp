@@ -71,11 +71,11 @@ ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
 
 ZelError WriteIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file, bool isOwn) {
   const bool isRead = isOwn && photo.fileUse->requests != 0;
-  // The last look is for a file that was held during the first.
+  // A file that another program holds counts as unchanged, so look again once it could be read.
   if (isOwn && !(HoldsSeenPicture(photo) && HoldsWholePicture(photo) && HoldsSeenPicture(photo)))
     return kZelError_ImageFileNotOpened;
   const auto block = photo.facts.package ? ReadPackageBlock(file) : nullptr;
-  // Another program may be drawing the photo: one that shows a folder does so behind each save.
+  // Programs that show a folder read a photo again after each save, so wait for them.
   const auto sharing = isRead  ? os::FileSharing::WritesBesideReaders
                        : isOwn ? os::FileSharing::WaitsForOthers
                                : os::FileSharing::Usual;

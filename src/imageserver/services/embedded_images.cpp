@@ -14,7 +14,7 @@ namespace {
 constexpr ZelPropertyID kEmbeddedImages[] = {kZelPropertyImageArea, kZelPropertyReducedImageArea,
                                              kZelPropertyPreviewImageArea, kZelPropertyThumbnailImageArea};
 
-// `wholeFile`: a save has changed its length since the area was read.
+// `wholeFile`: the image is the file itself, which a save can have made longer since the area was read.
 std::vector<uint8_t> ReadImage(CZelStream& stream, ZelImageAreaRecord area, bool wholeFile) {
   const OpenScope open(stream);
   uint64_t length = 0;

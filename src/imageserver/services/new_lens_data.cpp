@@ -40,7 +40,7 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   if (!photo.atCapture) return kZelError_None;
   WriteDefaultLensSettings(photo, *photo.atCapture);
   PrepareLensData(photo, ZelLensDataParts::All);
-  photo.facts.unsupportedIds.clear();  // some of them the file or the lens lacks for other reasons
+  photo.facts.unsupportedIds.clear();  // to be found anew, since some are missing for other reasons
   SetupUnsupportedIds(photo);
   if (const auto id = RestorationFileIdOf(*photo.parse))
     return photo.parse->SetPropertyData(kZelPropertyRestorationFileID, 0, sizeof *id, &*id);

@@ -162,7 +162,7 @@ class SetUp {
     const auto before = CloneOf(photo_.memory);
     Check(AnalyzeBVX(GivenImage(), faces->items(), view));
     StoreInPresets(view);
-    SwitchOff(prop::AutoBrightness);  // it would come on top
+    SwitchOff(prop::AutoBrightness);  // it would brighten the picture once more
     if (photo_.kept.shrinkImage) return;
     const ZelError stopped = Guarded([&] {
       Prime();

@@ -54,7 +54,7 @@ std::shared_ptr<FileUse> UseOfFile(const CZelStream* source) {
 PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
   if (source) stream = CloneOf(*source);
   if (const auto* file = As<CZelFileStream>(stream.get())) {
-    // One that may write would keep others from the file, and the photo too.
+    // The stream of the host may be open for writing, which would keep others and this photo from the file.
     stream = ZelNewFileForReading(fileUse->descriptor ? fileUse->descriptor.path() : PathOf(*file));
     const std::u16string_view extension = ExtensionOf(filePath()->view());
     for (const Extension& known : kExtensions)
