@@ -292,9 +292,9 @@ TEST_F(RawHdr, TheToneTableFollowsTheLook) {
   EXPECT_TRUE(tableAfter({kZelLookset_Standard, kZelLookset_Neutral}) == neutral);
 }
 
-// Their recipes lack the range of HDR output: it ends at black, or the levels are those of ordinary developing.
-TEST_F(RawHdr, PhotosThatEarlierVersionsSavedLookAsTheyDoToday) {
-  constexpr double kRangeEnd = 12288, kOrdinaryEnd = 16383, kBlack = 0;
+// The levels in such recipes are those of ordinary developing.
+TEST_F(RawHdr, PhotosWithRecipesOfTheOlderFormLookAsThoseOfToday) {
+  constexpr double kRangeEnd = 12288, kOrdinaryEnd = 16383;
   constexpr uint32_t kForm[] = {0x49494949, 0x40005}, kOlderForm[] = {0x49494949, 0x40004};
   const auto replace = [](std::string bytes, const auto& from, const auto& to) {
     const std::string_view old(reinterpret_cast<const char*>(&from), sizeof from);
@@ -311,7 +311,7 @@ TEST_F(RawHdr, PhotosThatEarlierVersionsSavedLookAsTheyDoToday) {
     ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
     photo.Close();
     const std::string saved = photo.folder.Read("photo.or2");
-    const OpenedPhoto today(saved, "photo.or2"), withoutRange(replace(saved, kRangeEnd, kBlack), "photo.or2"),
+    const OpenedPhoto today(saved, "photo.or2"),
         olderForm(replace(replace(saved, kRangeEnd, kOrdinaryEnd), kForm, kOlderForm), "photo.or2");
     for (const uint32_t lookset : {kZelLookset_AsShot, kZelLookset_Standard, kZelLookset_Portrait,
                                    kZelLookset_Landscape, kZelLookset_Neutral, kZelLookset_Monochrome}) {
@@ -321,13 +321,11 @@ TEST_F(RawHdr, PhotosThatEarlierVersionsSavedLookAsTheyDoToday) {
         return opened.Develop();
       };
       const auto expected = develop(today);
-      for (const OpenedPhoto* opened : {&withoutRange, &olderForm}) {
-        const auto image = develop(*opened);
-        ASSERT_TRUE(expected && image);
-        for (uint32_t patch = 0; patch < kWidth / kPatch; ++patch)
-          EXPECT_NEAR(Nits(*image, patch) / Nits(*expected, patch), 1, 0.01)
-              << "camera " << camera << ", look " << lookset << ", patch " << patch;
-      }
+      const auto image = develop(olderForm);
+      ASSERT_TRUE(expected && image);
+      for (uint32_t patch = 0; patch < kWidth / kPatch; ++patch)
+        EXPECT_NEAR(Nits(*image, patch) / Nits(*expected, patch), 1, 0.01)
+            << "camera " << camera << ", look " << lookset << ", patch " << patch;
     }
   }
 }

@@ -25,14 +25,6 @@ void TakeRange(ZelPresetLevels& to, const ZelPresetLevels& from) {
   to.bitDepth = bitDepth;
 }
 
-// Before the camera models had an output range for HDR, recipes were stored with one that ends at black.
-bool LacksOutputRange(const ZelPresetLevels& levels) { return levels.level5 == 0; }
-
-void TakeOutputRange(ZelPresetLevels& to, const ZelPresetLevels& from) {
-  to.level4 = from.level4;
-  to.level5 = from.level5;
-}
-
 bool ReadBlock(ICZelPropertyContainer& view, uint32_t lookset, ZelPresetBlock* block) {
   return ReadPresetBlock(view, ZelLooksetPropertyId(lookset), block);
 }
@@ -85,44 +77,25 @@ void RevertPresetToCaptured(PhotoState& photo, uint32_t lookset, uint32_t hdr) {
   CZelRecipe& memory = *photo.memory;
   ZelPresetBlock values{};
   if (photo.atCapture && lookset == kLooksetAsShot) {
-    CZelRecipe& captured = *photo.atCapture;
-    values.sharpnessStrength = captured.GetOr(prop::SharpnessStrength, 0);
-    values.sharpnessFineness = captured.GetOr(prop::SharpnessFineness, 0);
-    values.sharpnessThreshold = captured.GetOr(prop::SharpnessThreshold, 0);
-    values.contrast = captured.GetOr(prop::LooksetContrast, 0);
-    values.color1 = captured.GetOr(prop::LooksetColor1, 0);
-    values.color2 = captured.GetOr(prop::LooksetColor2, 0);
-    values.shadow = captured.GetOr(prop::Shadow, 0);
-    values.highlight = captured.GetOr(prop::Highlight, 0);
-    values.toning = captured.GetOr(prop::MonochromeToning, 0);
-    values.filter = captured.GetOr(prop::MonochromeFilter, 0);
+    ZelStorePresetParametersInBlock(*photo.atCapture, values);
+    values.linearTone = 0;
   } else {
     ZelGetLooksetDefaultDetailParams(photo.facts.modelID, lookset, 0, &values.sharpnessStrength,
                                      &values.sharpnessFineness, &values.sharpnessThreshold);
   }
+  values.outputSharpness = values.sharpnessStrength;
   memory.SetIfHeld(prop::HDRMode, hdr);
   memory.SetIfHeld(prop::LooksetID, lookset);
   if (!photo.model) return;
 
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   const ZelLevelRecord record = BuildPresetLevelRecord(photo, view, hdr);
+  ZelApplyPresetBlockToRecipe(memory, values);
   memory.SetIfHeld(prop::LevelRecord, record);
-  memory.SetIfHeld(prop::LinearTone, 0);
-  memory.SetIfHeld(prop::SharpnessStrength, values.sharpnessStrength);
-  memory.SetIfHeld(prop::SharpnessFineness, values.sharpnessFineness);
-  memory.SetIfHeld(prop::SharpnessThreshold, values.sharpnessThreshold);
-  memory.SetIfHeld(prop::LooksetContrast, values.contrast);
-  memory.SetIfHeld(prop::LooksetColor1, values.color1);
-  memory.SetIfHeld(prop::LooksetColor2, values.color2);
-  memory.SetIfHeld(prop::Shadow, values.shadow);
-  memory.SetIfHeld(prop::Highlight, values.highlight);
-  memory.SetIfHeld(prop::MonochromeToning, values.toning);
-  memory.SetIfHeld(prop::MonochromeFilter, values.filter);
 
   ZelPresetBlock block;
   if (!ReadBlock(view, lookset, &block)) return;
   values.lookset = block.lookset;
-  values.outputSharpness = values.sharpnessStrength;
   values.levels = block.levels;
   TakeRange(values.levels, record.levels);
   memory.SetIfHeld(ZelLooksetPropertyId(lookset), values);
@@ -149,7 +122,7 @@ ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer&
 }
 
 ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
-  ZelLevelRecord shot{}, used{};  // recipes that do not tell those of their shot are taken as they are
+  ZelLevelRecord shot{};  // recipes that do not tell those of their shot are taken as they are
   if (!photo.facts.isRaw() || !photo.parse || !recipe.ReadRecord(prop::ModelLevelRecord, &shot))
     return ZelRef<CZelRecipe>::Retain(&recipe);
   auto fitted = CloneOf(recipe);
@@ -161,20 +134,10 @@ ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
   const double change = own.white / shot.levels.white;
   const bool ofOtherMode = shot.levels.level5 != own.level5;
   if (!ofOtherMode && (change == 1 || !(shot.levels.white > 0))) return fitted;
-  const auto fit = [&](ZelPresetLevels& levels) {
+  ChangeLevels(*fitted, [&](ZelPresetLevels& levels) {
     if (ofOtherMode) return TakeRange(levels, own);
     levels.white *= change;
-  };
-
-  if (fitted->ReadRecord(prop::LevelRecord, &used)) {
-    fit(used.levels);
-    IfHeld(fitted->WriteRecord(prop::LevelRecord, used));
-  }
-  for (const ZelPropertyID place : kSettingsWith<PresetBlock>)
-    if (ZelPresetBlock block{}; fitted->ReadRecord(place, &block)) {
-      fit(block.levels);
-      IfHeld(fitted->WriteRecord(place, block));
-    }
+  });
   return fitted;
 }
 
@@ -224,22 +187,16 @@ void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr, std::span<const ui
 }
 
 void RefreshPresetRecords(PhotoState& photo, CZelRecipe& recipe) {
-  if (!photo.model) return;
+  if (!photo.model || !recipe.needsConversion()) return;
   for (const uint32_t lookset : kPresetsOfBothModes) {
     auto selected = MakeZel<CZelRecipe>();
     selected->SetIfHeld(prop::LooksetID, lookset);
     CZelCombinedRecipe view(selected.get(), &recipe, photo.atCapture.get(), photo.parse.get(), nullptr);
     const ZelPropertyID id = ZelLooksetPropertyId(lookset);
     ZelPresetBlock block{};
-    if (!view.ReadRecord(id, &block) || !(recipe.needsConversion() || LacksOutputRange(block.levels))) continue;
-    const ZelPresetLevels levels = BuildPresetLevelRecord(photo, view, 1).levels;
-    (recipe.needsConversion() ? TakeRange : TakeOutputRange)(block.levels, levels);
+    if (!view.ReadRecord(id, &block)) continue;
+    TakeRange(block.levels, BuildPresetLevelRecord(photo, view, 1).levels);
     IfHeld(recipe.WriteRecord(id, block));
-  }
-  if (ZelLevelRecord used{}; recipe.ReadRecord(prop::LevelRecord, &used) && LacksOutputRange(used.levels)) {
-    CZelCombinedRecipe view(nullptr, &recipe, photo.atCapture.get(), photo.parse.get(), nullptr);
-    TakeOutputRange(used.levels, BuildPresetLevelRecord(photo, view, 1).levels);
-    recipe.SetIfHeld(prop::LevelRecord, used);
   }
   recipe.SetNeedsConversion(false);
 }

@@ -21,8 +21,7 @@ void ApplyHdrModeToAtCaptureRecipe(PhotoState& photo, uint32_t hdr);
 void ApplyHdrModeToMemoryRecipe(PhotoState& photo, uint32_t hdr);
 // These presets of the memory recipe back to their values as shot.
 void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr, std::span<const uint32_t> presets);
-// The presets of a recipe that an earlier version stored in HDR mode. Those of the older form have the levels of
-// ordinary developing, which are worked out anew; others can lack their output range alone.
+// The older form of stored recipes has the levels of ordinary developing in its presets, also for HDR mode.
 void RefreshPresetRecords(PhotoState& photo, CZelRecipe& recipe);
 
 }  // namespace zel

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "property/preset_records.h"
+#include "property/setting_rules.h"
 
 namespace zel {
 
@@ -10,6 +11,19 @@ ZelPropertyID ZelLooksetPropertyId(uint32_t lookset);
 
 // False for place 0 and for a block that the settings lack; it then has the default levels and nothing else.
 bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID place, ZelPresetBlock* block);
+
+// Changes all levels that a recipe holds: those in use, and those in the block of each Lookset.
+template <class Change>
+void ChangeLevels(CZelPropertyContainer& recipe, Change&& change) {
+  const auto write = [&](ZelPropertyID id, auto record) {
+    record.levels = kZelDefaultPresetLevels;
+    if (!recipe.ReadRecord(id, &record)) return;
+    change(record.levels);
+    IfHeld(recipe.WriteRecord(id, record));
+  };
+  write(kZelPropertyLevelRecord, ZelLevelRecord{});
+  for (const ZelPropertyID id : kSettingsWith<PresetBlock>) write(id, ZelPresetBlock{});
+}
 
 // Levels of pasted records can still carry marks. Whatever is no bit depth counts as the usual one.
 double PlainBitDepth(double bitDepth);

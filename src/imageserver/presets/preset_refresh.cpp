@@ -85,22 +85,10 @@ void RebasePastedLevels(PhotoLayers& photo, uint32_t pastedBase) {
   uint32_t base = 0;
   if (pastedBase == 0 || !photo.parse || photo.parse->Get(prop::ExposureBase, &base) != kZelError_None) return;
   const bool legacy = HasLegacyEngineModel(*photo.parse);
-  const auto convert = [&](ZelPresetLevels& levels) {
+  ChangeLevels(*photo.memory, [&](ZelPresetLevels& levels) {
     RebaseLevels(levels, base, pastedBase);
     if (legacy) FitLevelsToLegacyEngine(levels, base);
-  };
-  ZelLevelRecord record{};
-  if (photo.memory->ReadRecord(prop::LevelRecord, &record)) {
-    convert(record.levels);
-    IfHeld(photo.memory->WriteRecord(prop::LevelRecord, record));
-  }
-  for (const uint32_t lookset : kZelPresetOrder) {
-    const ZelPropertyID place = ZelLooksetPropertyId(lookset);
-    ZelPresetBlock block;
-    if (!ReadPresetBlock(*photo.memory, place, &block)) continue;
-    convert(block.levels);
-    IfHeld(photo.memory->WriteRecord(place, block));
-  }
+  });
 }
 
 // A custom preset belongs to its photo: of a pasted one only some settings are taken over.

@@ -5,6 +5,7 @@
 #include "imageserver/open/refresh.h"
 #include "imageserver/open/seen_picture.h"
 #include "imageserver/open/stored_recipe.h"
+#include "imageserver/presets/preset_blocks.h"
 #include "imageserver/settings/as_captured.h"
 #include "imageserver/settings/recipes.h"
 #include "lens/restoration/lens_blur.h"
@@ -14,21 +15,6 @@
 using namespace zel;
 
 namespace {
-
-// Marks that only mean something to the photo that a recipe is pasted to.
-void ClearPresetMarks(CZelRecipe& recipe) {
-  const auto clear = [&recipe](ZelPropertyID id, auto record) {
-    if (!recipe.HasValue(id) || !recipe.ReadRecord(id, &record)) return;
-    double& bitDepth = record.levels.bitDepth;
-    const double cleared =
-        ZelClearBitDepthFlag(ZelClearBitDepthFlag(bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
-    if (cleared == bitDepth) return;
-    bitDepth = cleared;
-    IfHeld(recipe.WriteRecord(id, record));
-  };
-  clear(prop::LevelRecord, ZelLevelRecord{});
-  for (const ZelPropertyID id : kSettingsWith<PresetBlock>) clear(id, ZelPresetBlock{});
-}
 
 bool OnlyRates(CZelRecipe& edits) {
   return edits.HasValue(prop::Rating) && std::ranges::none_of(edits.properties(), [&](const CZelProperty& property) {
@@ -42,7 +28,7 @@ bool OnlyRates(CZelRecipe& edits) {
 ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   const LockScope scope(*photo.lock);
   if (!HasEdits(photo, photo.memory.get())) return kZelError_None;
-  // One edits and another rates: the rating must not cost what was saved since this photo was read.
+  // Whoever only rates a photo must not take back what another program has saved since this one read it.
   if (photo.status.developable && (photo.status.fileRecipeDenied || OnlyRates(*photo.memory)) && StillHasItsFile(photo))
     photo.status.rereadFileRecipe = true;
   const ZelError refreshed = Refresh(photo);
@@ -78,7 +64,10 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   // Until somebody turns a photo here it is held as its file tells, which other programs change.
   const uint32_t held = photo.atCapture ? photo.atCapture->GetOr(prop::Orientation, 0) : kNoValue;
   if (recipe->GetOr(prop::Orientation, 0) == held) recipe->ResetIfHeld(prop::Orientation);
-  ClearPresetMarks(*recipe);
+  ChangeLevels(*recipe, [](ZelPresetLevels& levels) {  // without the marks of a paste
+    levels.bitDepth =
+        ZelClearBitDepthFlag(ZelClearBitDepthFlag(levels.bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
+  });
   if (!photo.facts.package) recipe->ResetIfHeld(prop::PackagePlanes);  // came with the settings of a package
   // Restoration data that cannot be read are no reason to lose the settings; the next develop tells of them.
   if (recipe->IsOn(prop::RestorationAmount))
