@@ -30,24 +30,18 @@ using namespace zel;
 
 namespace {
 
-// Levels count from those as shot, so they travel with them.
-void TellLevelsOfShot(PhotoState& photo, CZelRecipe& recipe) {
+// What settings count from in this photo travels with them.
+void TellWhatTheyCountFrom(PhotoState& photo, CZelRecipe& recipe) {
   const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
-  if (!photo.parse || !(held(kZelPropertyLevelRecord) || std::ranges::any_of(kSettingsWith<PresetBlock>, held))) return;
-  CZelCombinedRecipe view(photo.layersWithoutProcess());
-  recipe.SetIfHeld(prop::ModelLevelRecord, BuildPresetLevelRecord(photo, view, static_cast<uint32_t>(photo.modes.hdr)));
-}
-
-// A temperature that was chosen as it was shown is that of this shot, and others would show their own.
-void TellTemperature(PhotoState& photo, CZelRecipe& recipe) {
+  CZelCombinedRecipe view(photo.layersWithoutProcess()), settings(photo.recipes());
+  if (photo.parse && (held(kZelPropertyLevelRecord) || std::ranges::any_of(kSettingsWith<PresetBlock>, held)))
+    recipe.SetIfHeld(prop::ModelLevelRecord,
+                     BuildPresetLevelRecord(photo, view, static_cast<uint32_t>(photo.modes.hdr)));
+  // A temperature that was chosen as it was shown is that of this shot, and others would show their own.
   if (recipe.GetOr(prop::WhiteBalanceMode, kZelWhiteBalance_AsShot) == kZelWhiteBalance_Temperature &&
-      !recipe.HasValue(prop::ColorTemperature))
-    CZelCombinedRecipe(photo.layersWithoutProcess()).CopyIfHeld(recipe, kZelPropertyColorTemperature);
-}
-
-void TellShape(PhotoState& photo, CZelRecipe& recipe) {
-  CZelCombinedRecipe view(photo.recipes());
-  if (!recipe.HasValue(prop::GeometryRecord)) TellShapeAsShown(view, recipe);  // else that tells how it counts
+      !held(kZelPropertyColorTemperature))
+    view.CopyIfHeld(recipe, kZelPropertyColorTemperature);
+  if (!held(kZelPropertyGeometryRecord)) TellShapeAsShown(settings, recipe);  // else that tells how it counts
 }
 
 class OutputRecipe {
@@ -68,8 +62,7 @@ class OutputRecipe {
     Reset(kZelPropertyEmbeddedRecipe);
     TellUserLookset();
     AddWhatFilesKnow();
-    TellTemperature(photo_, recipe);
-    TellShape(photo_, recipe);
+    TellWhatTheyCountFrom(photo_, recipe);
     if (IsAsShotPresetSelected(photo_.facts, view)) Reset(prop::LinearTone);
     KeepLensSettings();
     KeepTone();
@@ -78,6 +71,7 @@ class OutputRecipe {
     if (recipe.GetOr(prop::HDRMode, 0) == 1)
       recipe.SetIfHeld(prop::HDRMode, 1);  // as a setting, also when it was shot so
     ResetPendingRotation(recipe);
+    recipe.SetFileKind(photo_.facts.fileKind);
     recipe.SetModelID(photo_.facts.modelID);
     for (const ZelPropertyID id : photo_.facts.unsupportedIds) recipe.RemoveProperty(id);
   }
@@ -154,7 +148,6 @@ void OutputRecipe::AddWhatFilesKnow() {
       ReadValue(photo_, prop::FocalLengthOverrideFraction, &fraction) == kZelError_None)
     recipe.SetIfHeld(prop::FocalLengthOverrideFraction, fraction);
   recipe.SetIfHeld(prop::PastedExposureBase, photo_.parse->GetOr(prop::ExposureBase, 1200));
-  TellLevelsOfShot(photo_, recipe);
   uint32_t step = 0;
   if (photo_.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe.SetIfHeld(prop::PastedUsesKTOStep, step);
   const uint32_t offersRow = 1;
@@ -226,7 +219,6 @@ ZelError Fill(PhotoState& photo, CZelRecipe& recipe, std::initializer_list<ZelRe
   CZelCombinedRecipe view(&recipe, photo.file.get(), photo.atCapture.get(), nullptr, nullptr);
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, view);
   OutputRecipe(photo, recipe).Prepare();
-  recipe.SetFileKind(photo.facts.fileKind);
   return kZelError_None;
 }
 
@@ -268,9 +260,7 @@ ZelError zel::GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
   RefuseOtherKind(photo, recipe);
   const ZelError error = recipe.MergeFrom(photo.memory.get());
   TellOtherLooksets(photo, recipe);
-  TellLevelsOfShot(photo, recipe);
-  TellTemperature(photo, recipe);
-  TellShape(photo, recipe);
+  TellWhatTheyCountFrom(photo, recipe);
   if (photo.parse && IsUserLookset(recipe.GetOr(prop::LooksetID, kNoLookset)))
     OutputRecipe(photo, recipe).TellUserLookset();
   recipe.SetFileKind(photo.facts.fileKind);
@@ -281,12 +271,11 @@ ZelError zel::GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRec
   const ReadyScope scope(photo);
   RefuseOtherKind(photo, recipe);
   CZelCombinedRecipe view(photo.recipes());
-  const ZelError error = CopyListedPropertiesTo(view, groups.items(), recipe);
+  Check(CopyListedPropertiesTo(view, groups.items(), recipe));
   for (const SettingRule& rule : kSettingRules)
     if (rule.group != 0 && std::ranges::count(groups, rule.group) != 0) TakeFromLooksetBlock(recipe, rule.id, view);
-  if (error == kZelError_None) OutputRecipe(photo, recipe).Prepare();
-  recipe.SetFileKind(photo.facts.fileKind);
-  return error;
+  OutputRecipe(photo, recipe).Prepare();
+  return kZelError_None;
 }
 
 ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZelRecipe& recipe) {
@@ -311,7 +300,6 @@ ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZ
     }
     TakeFromLooksetBlock(recipe, plain, view);
   }
-  if (photo.parse) OutputRecipe(photo, recipe).Prepare();
-  recipe.SetFileKind(photo.facts.fileKind);
+  OutputRecipe(photo, recipe).Prepare();
   return kZelError_None;
 }
