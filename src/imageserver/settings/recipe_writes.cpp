@@ -87,6 +87,15 @@ void DropValuesOfLooksetBefore(CZelRecipe& recipe, const HeldBefore& before, IsW
     if (ZelIsPresetParameterId(id) && !isWritten(id)) recipe.ResetIfHeld(id);
 }
 
+template <class IsWritten>
+void CarryAlong(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
+  if (!isWritten(kZelPropertyToneCurveSet) && std::ranges::any_of(kCurveSliders, isWritten))
+    MoveCurve(recipe, before, isWritten);
+  DropValuesOfLooksetBefore(recipe, before, isWritten);
+  for (const ZelPropertyID id : kSettingsWith<OfLookset>)
+    if (ZelIsPresetParameterId(id) && isWritten(id)) ChangeBlocks(recipe, id);
+}
+
 // The settings in the blocks of the Looksets go on one by one. Where each Lookset keeps its own, the single ones are
 // those of the Lookset in use.
 void TakeApartLooksetBlocks(CZelRecipe& recipe) {
@@ -106,11 +115,15 @@ HeldBefore::HeldBefore(CZelRecipe& recipe)
       contrast(recipe.TryGet(prop::ToneCurveContrast)) {}
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBefore& before) {
-  const auto isWritten = [id](ZelPropertyID other) { return other == id; };
-  if (std::ranges::count(kCurveSliders, id) != 0) MoveCurve(recipe, before, isWritten);
   if (id == kZelPropertyToneCurveSet) FollowCurve(recipe);
-  DropValuesOfLooksetBefore(recipe, before, isWritten);
-  if (ZelIsPresetParameterId(id)) ChangeBlocks(recipe, id);
+  CarryAlong(recipe, before, [id](ZelPropertyID other) { return other == id; });
+}
+
+void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before) {
+  const bool hasBlock = given.HasValue(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot)));
+  CarryAlong(recipe, before, [&](ZelPropertyID id) {
+    return given.GetUnrevertedValuePointer(id) && !(hasBlock && ZelIsPresetParameterId(id));
+  });
 }
 
 void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings) {
@@ -168,11 +181,11 @@ std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
 }
 
 ZelError zel::TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id) {
+  if (id == kZelPropertyRawAutoBrightness || ZelIsPresetParameterId(id) ||
+      (id == kZelPropertyLooksetID && ZelGetSettingsPerLookset() == 0))
+    TakeApartLooksetBlocks(recipe);
   // No slider shows the levels that automatic brightness has set, so they also go with the Lookset that they belong to.
-  const bool levels = id == kZelPropertyRawAutoBrightness || id == kZelPropertyLooksetID;
-  const bool onlyTheChoice = id == kZelPropertyLooksetID && ZelGetSettingsPerLookset() != 0;
-  if ((levels || ZelIsPresetParameterId(id)) && !onlyTheChoice) TakeApartLooksetBlocks(recipe);
-  if (levels) recipe.ResetIfHeld(prop::LevelRecord);
+  if (id == kZelPropertyLooksetID) recipe.ResetIfHeld(prop::LevelRecord);
   if (id == kZelPropertyAutoBrightness)  // what was measured would take the place of the other photo's own
     ResetAll(recipe, {kZelPropertyAutoBrightnessCurveWeak, kZelPropertyAutoBrightnessCurveNormal,
                       kZelPropertyAutoBrightnessCurveStrong});
@@ -189,15 +202,4 @@ ZelRef<CZelRecipe> zel::OnlyWhatItNames(CZelRecipe& given) {
 void zel::DropLevelsOfLooks(CZelRecipe& recipe) {
   recipe.ResetIfHeld(prop::LevelRecord);
   ResetAll(recipe, kSettingsWith<PresetBlock>);
-}
-
-void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before) {
-  const auto isGiven = [&](ZelPropertyID id) { return given.GetUnrevertedValuePointer(id) != nullptr; };
-  if (!given.HasValue(prop::ToneCurveSet) && std::ranges::any_of(kCurveSliders, isGiven))
-    MoveCurve(recipe, before, isGiven);
-  DropValuesOfLooksetBefore(recipe, before, isGiven);
-  const ZelPropertyID place = ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot));
-  if (place != 0 && given.HasValue(place)) return;
-  for (const ZelPropertyID id : kSettingsWith<OfLookset>)
-    if (ZelIsPresetParameterId(id) && isGiven(id)) ChangeBlocks(recipe, id);
 }
