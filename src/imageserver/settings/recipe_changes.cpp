@@ -29,30 +29,16 @@ using namespace zel;
 namespace {
 
 // What selects the frame of a file is no edit: it survives when edits go.
-class FrameSelections {
- public:
-  FrameSelections(ICZelPropertyContainer& settings, bool movie) {
-    Keep(settings, kZelPropertyFrameSelection);
-    if (!movie) return;
-    Keep(settings, kZelPropertyMovieFrameSelection);
-    Keep(settings, kZelPropertyEmbeddedRecipe);
+ZelRef<CZelRecipe> FrameSelectionOf(ICZelPropertyContainer& settings, bool movie) {
+  auto kept = MakeZel<CZelRecipe>();
+  for (const ZelPropertyID id :
+       {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection, kZelPropertyEmbeddedRecipe}) {
+    const auto bytes = ReadBytes(settings, id);
+    if (!bytes.empty() && (movie || id == kZelPropertyFrameSelection))
+      IfHeld(kept->SetPropertyData(id, 0, static_cast<uint32_t>(bytes.size()), bytes.data()));
   }
-  void RestoreTo(CZelRecipe& recipe) const {
-    for (const auto& [id, bytes] : kept_)
-      IfHeld(recipe.SetPropertyData(id, 0, static_cast<uint32_t>(bytes.size()), bytes.data()));
-  }
-  bool Has(ZelPropertyID id) const {
-    for (const auto& value : kept_)
-      if (value.first == id) return true;
-    return false;
-  }
-
- private:
-  void Keep(ICZelPropertyContainer& settings, ZelPropertyID id) {
-    if (auto bytes = ReadBytes(settings, id); !bytes.empty()) kept_.emplace_back(id, std::move(bytes));
-  }
-  std::vector<std::pair<ZelPropertyID, std::vector<uint8_t>>> kept_;
-};
+  return kept;
+}
 
 // What a host chooses with a Lookset.
 constexpr auto& kLooksetSettings = kSettingsWhere<[](const SettingRule& rule) {
@@ -257,18 +243,15 @@ ZelError zel::RevertRecipeItemOfSizeToCaptured(PhotoState& photo) {
 ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
   const ChangeScope scope(photo);
   CZelCombinedRecipe before(photo.layers());
-  const FrameSelections frames(before, photo.facts.fileKind == kZelFileKind_RAWMovie);
+  const auto frame = FrameSelectionOf(before, photo.facts.fileKind == kZelFileKind_RAWMovie);
 
   auto keptOfPackage = MakeZel<CZelRecipe>();
   if (photo.facts.package)
     for (const ZelPropertyID id : kSettingsWith<FixedByPackage>) before.CopyIfHeld(*keptOfPackage, id);
 
   ResetMemoryRecipe(photo);
-  frames.RestoreTo(*photo.memory);
-  std::vector<ZelPropertyID> ids;
-  for (const CZelProperty& property : photo.memory->properties())
-    if (!frames.Has(property.id)) ids.push_back(property.id);
-  for (const ZelPropertyID id : ids) {
+  Check(photo.memory->MergeFrom(frame.get()));
+  for (const ZelPropertyID id : photo.memory->GetIDsWithoutValue()) {
     IfHeld(photo.memory->SetState3(id, CZelProperty::kRevertedToCapture));
     IfHeld(photo.memory->SetState2(id, CZelProperty::kRevertedToCapture));
   }
@@ -287,8 +270,7 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
 
   if (photo.status.parsed) ForgetRetouching(photo);  // else the marks above bring the empty histories of the shot
   if (photo.facts.package) {
-    for (const ZelPropertyID id : kSettingsWith<FixedByPackage>)
-      if (keptOfPackage->HasValue(id)) keptOfPackage->CopyIfHeld(*photo.memory, id);
+    Check(photo.memory->MergeFrom(keptOfPackage.get()));
     IfPossible(RevertSetting(photo, prop::PackagePlanes));
   }
   return kZelError_None;
@@ -296,9 +278,9 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
 
 ZelError zel::RevertRecipeToLastSaved(PhotoState& photo) {
   const ChangeScope scope(photo);
-  const FrameSelections frames(*photo.memory, true);
+  const auto frame = FrameSelectionOf(*photo.memory, true);
   ResetMemoryRecipe(photo);
-  frames.RestoreTo(*photo.memory);
+  Check(photo.memory->MergeFrom(frame.get()));
   FollowStoredHDRMode(photo);
   photo.memory->SetModified(true);
   photo.status.rereadFileRecipe |= StillHasItsFile(photo);
