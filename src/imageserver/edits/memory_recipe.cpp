@@ -117,9 +117,9 @@ void ApplyShotSetting(PhotoState& photo) {
   if (!OffersLiraReference(photo)) photo.memory->ResetIfHeld(kZelPropertyUseLiraReference);
 }
 
-// ---- older layouts ----
+// ---- settings that were written in another form ----
 
-// Brightness, contrast and the curves of the channels were settings of their own.
+// The sliders that were set before the file was read, and the curves of single channels, go into the one tone curve.
 void ConvertToneCurve(CZelRecipe& memory, ICZelPropertyContainer& view) {
   double brightness = 0, contrast = 0;
   const bool hasBrightness = memory.Get(prop::ToneCurveBrightness, &brightness) == kZelError_None;

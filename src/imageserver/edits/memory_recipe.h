@@ -1,5 +1,5 @@
 // Brings the host's edits into a consistent state against the file: drops what the file or camera cannot have, converts
-// older layouts, carries the trimming rectangle over to the new geometry.
+// other forms of settings, carries the trimming rectangle over to the new geometry.
 #pragma once
 
 #include "imageserver/state/photo_state.h"

@@ -73,7 +73,7 @@ ZelError DescribeFile(PhotoState& photo, uint32_t code, tagZelSize& size) {
 
 bool IsSame(const ZelGeometryParam& a, const ZelGeometryParam& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
 
-// Also what could be redone counts.
+// Histories are the same only if a redo brings the same back.
 bool IsSame(CZelCopyStampHistoryData& a, CZelCopyStampHistoryData& b) {
   uint32_t equal = 0;
   return a.type() == b.type() && a.IsEqual(b, &equal) == kZelError_None && equal != 0 &&

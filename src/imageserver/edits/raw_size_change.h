@@ -10,13 +10,13 @@ ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code);
 // The same where the size only follows another change, which must not fail for it.
 void TryRawSizeChange(PhotoState& photo, uint32_t code);
 
-// Without the host's edits, which are meant for this size already.
+// Only the settings as shot and the saved retouching change: the host's edits are meant for this size already.
 void ShowFileAtRawSize(PhotoState& photo, uint32_t code);
 // The same at the size that the settings choose.
 void FollowRawSize(PhotoState& photo, const ZelLayers& settings);
 // The saved retouching was made at the size that was saved with it.
 void FitSavedRetouching(PhotoState& photo);
-// The same where other settings of this photo brought it; that of other photos stays as it is.
+// Retouching in a recipe, if it was made on this photo at another of its sizes.
 void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe);
 // Whether the photo has this size at one of its RAW sizes.
 bool IsSizeOfPhoto(const PhotoState& photo, const tagZelSize& size);

@@ -31,12 +31,12 @@ ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
 void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
   const bool all = ZelGetSettingsPerLookset() == 0;
   const uint32_t current = photo.memory->GetOr(prop::LooksetID, kNoLookset);
-  // Written before the file was read, it would come back with the first refresh.
+  // What was written before the file was read waits for the first refresh, which would bring it back.
   std::erase_if(photo.pending.earlyPresets, [&](const ZelEarlyPresetValue& early) {
     return early.id == id && (all || early.lookset == static_cast<int32_t>(current));
   });
   const bool sharpness = RuleOf(id).group == kZelPropertyGroup_Sharpness;
-  for (const SettingRule& single : kSettingRules)  // the blocks hold them too
+  for (const SettingRule& single : kSettingRules)  // all that go back with the blocks
     if (ZelIsPresetParameterId(single.id) && (!sharpness || single.group == kZelPropertyGroup_Sharpness))
       IfPossible(MarkAsReverted(photo, single.id));
   if (sharpness) {  // the next refresh takes them from the presets as shot

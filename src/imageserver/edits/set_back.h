@@ -5,7 +5,7 @@
 
 namespace zel {
 
-// Forgets all of them.
+// Drops all edits.
 void ResetMemoryRecipe(PhotoState& photo);
 // Marks a setting as set back to its value as shot, with all that belongs to it.
 ZelError RevertSetting(PhotoState& photo, ZelPropertyID id);

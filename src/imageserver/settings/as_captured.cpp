@@ -69,9 +69,8 @@ bool IsSameValue(ICZelPropertyContainer& a, ICZelPropertyContainer& b, ZelProper
   if (!x || !y || x == y) return x == y;
   if (typeA != CZelAnyValue::kObject) return std::memcmp(x, y, sizeA) == 0;
   uint32_t equal = 0;
-  auto &first = *static_cast<const CZelObject*>(x), &second = *static_cast<const CZelObject*>(y);
-  return const_cast<CZelObject&>(first).IsEqual(const_cast<CZelObject&>(second), &equal) == kZelError_None &&
-         equal != 0;
+  const auto object = [](const void* value) { return static_cast<CZelObject*>(const_cast<void*>(value)); };
+  return object(x)->IsEqual(*object(y), &equal) == kZelError_None && equal != 0;
 }
 
 // Whether a setting has the very value as shot, or nobody has given it another one.

@@ -73,7 +73,7 @@ ZelError Paste::CheckHDRMode() {
 }
 
 ZelError Paste::CheckHistories(bool retouchingOnly) {
-  // A RAW size that is pasted too is the photo's by the time they show.
+  // A RAW size that is pasted too is that of the photo by the time retouching shows.
   const tagZelSize size = SizeAtRawSize(photo_, pasted->GetOr(prop::RawSizeCode, photo_.facts.rawSizeCode));
   const auto fits = [&](ZelPropertyID id) {
     const auto* history = pasted->GetObject<CZelCopyStampHistoryData>(id);
@@ -81,7 +81,7 @@ ZelError Paste::CheckHistories(bool retouchingOnly) {
   };
   if (retouchingOnly && !(fits(kZelPropertyCopyStampHistory) && fits(kZelPropertyPartAdjustmentHistory1)))
     return kZelError_NotCompatible;
-  // What does not fit would only take the photo's own away. Where there are no stamps, that is meant.
+  // Stamps that do not fit would only take the photo's own away. A history without any is meant to do that.
   if (!fits(kZelPropertyCopyStampHistory) &&
       !pasted->GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory)->IsEmpty())
     Reset(prop::CopyStampActive, kZelPropertyCopyStampHistory);
@@ -100,7 +100,7 @@ void Paste::TakeLookset() {
   ZelPresetBlock block{};
   if (pasted->ReadRecord(ZelLooksetPropertyId(*lookset_), &block)) block_ = block;
   if (!IsUserLookset(*lookset_)) return;
-  // Another camera has other ones in these places: one goes along with its tables, or as the Lookset that it builds on.
+  // Another camera has other Looksets in the slots of its owner. One goes along with its tables, or as its base.
   const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(pasted.get()));
   const bool hasTables = custom_ && custom_->tables[0];
   lookset_ = hasTables || !IsBuiltInLookset(base) ? uint32_t{kLooksetCustom} : base;
@@ -249,7 +249,7 @@ ZelError Paste::Run() {
   DropLookset();
   MarkLevels();
   ReadCustomLookset();
-  // Without their edits, as recipes of earlier versions have them, these switches are the other photo's.
+  // A switch without the retouching that it is for tells only of the other photo.
   if (!pasted->HasValue(kZelPropertyCopyStampHistory)) Reset(prop::CopyStampActive);
   if (!pasted->HasValue(kZelPropertyDustDeleteHistory)) Reset(prop::DustDeleteActive);
   // Dust deletion belongs to its photo, but a recipe without any takes it away.

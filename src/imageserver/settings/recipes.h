@@ -22,7 +22,7 @@ ZelError GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZelRec
 ZelError GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRecipe& recipe);
 
 // ---- setting and setting back (recipe_changes.cpp) ----
-// For both, null sets everything back.
+// The first keeps what `given` does not name. Null sets everything back.
 ZelError SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* given);
 ZelError ReplaceRecipe(PhotoState& photo, CZelRecipe* given);
 ZelError RevertRecipeToCaptured(PhotoState& photo);
@@ -55,10 +55,10 @@ void TellShapeAsShown(ICZelPropertyContainer& photo, CZelRecipe& recipe);
 std::span<const ZelPropertyID> HeldBeside(ZelPropertyID id);
 // What a host has taken out must not come along in the blocks of the Looksets.
 ZelError TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id);
-// For merging: such a block has all settings of its Lookset, also those that nobody has changed. It comes along only
+// For merging. The block of a Lookset has all its settings, also those that nobody has changed, so it comes along only
 // where each Lookset keeps its own.
 ZelRef<CZelRecipe> OnlyWhatItNames(CZelRecipe& given);
-// They are those of one HDR mode; in the other each Lookset brings its own.
+// The levels of a Lookset are for one HDR mode. A recipe that changes to the other gets new ones.
 void DropLevelsOfLooks(CZelRecipe& recipe);
 
 // ---- taking over from another photo (recipe_paste.cpp) ----
