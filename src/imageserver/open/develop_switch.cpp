@@ -22,7 +22,6 @@ ZelError SwitchDevelopingOn(PhotoState& photo) {
   photo.status.developSwitchedOff = photo.status.keepOrientation = photo.status.parsed = false;
   photo.modes.hdr = -1;
   photo.modes.shotSetting = 0;
-  photo.facts.rawSizeCode = 1;
   photo.facts.unsupportedIds.clear();
   photo.kept.rescaledEdits = {};
   photo.kept.shrinkImage = nullptr;

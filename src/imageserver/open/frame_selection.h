@@ -8,8 +8,8 @@ namespace zel {
 // Null unless the settings select another frame than the one that was read; else a recipe with that selection and
 // nothing more, since other settings of the photo do not change while it reads another frame.
 ZelRef<CZelRecipe> OtherFrame(const PhotoLayers& photo);
-// The same for one kind of file, with these settings.
-ZelRef<CZelRecipe> OtherFrame(ICZelPropertyContainer& settings, CZelParseData& parse, bool movie);
+// The same with these settings.
+ZelRef<CZelRecipe> OtherFrame(ICZelPropertyContainer& settings, CZelParseData& parse);
 
 // Lets the next refresh forget what a player told last about another frame.
 void LeavePlayedFrame(PhotoState& photo);

@@ -36,13 +36,13 @@ namespace {
 // The frame that was selected when the photo was saved, else the camera's choice. Null when that one was read already.
 ZelRef<CZelRecipe> StoredFrame(PhotoState& photo) {
   CZelParseData& parse = *photo.parse;
-  const bool movie = parse.GetOr(prop::FileKind, 0) == kZelFileKind_RAWMovie;
-  if (!movie && parse.GetOr(prop::IsMultiFrameRaw, 0) == 0) return nullptr;
+  if (parse.GetOr(prop::FileKind, 0) != kZelFileKind_RAWMovie && parse.GetOr(prop::IsMultiFrameRaw, 0) == 0)
+    return nullptr;
   auto stored = MakeZel<CZelRecipe>();
   if (ReadStoredRecipe(photo, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
-  if (!movie && !stored->HasValue(kZelPropertyFrameSelection))
+  if (!stored->HasValue(kZelPropertyFrameSelection))
     if (const auto captured = CapturedFrameSelection(parse)) stored->SetIfHeld(kZelPropertyFrameSelection, *captured);
-  return OtherFrame(*stored, parse, movie);
+  return OtherFrame(*stored, parse);
 }
 
 // What the file says about itself, and about the frame that is shown.

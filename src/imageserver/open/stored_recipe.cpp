@@ -1,6 +1,7 @@
 #include "imageserver/open/stored_recipe.h"
 
 #include "container/recipe_file.h"
+#include "container/stream_source.h"
 #include "core/file_stream.h"
 #include "imageserver/open/seen_picture.h"
 #include "imageserver/rules/limited_mode.h"
@@ -41,14 +42,11 @@ uint32_t PackageBlockLength(CZelStream& stream) {
   uint32_t length = 0;
   BestEffort(Guarded([&] {
     const OpenScope open(stream);
-    uint64_t end = 0;
-    Check(stream.GetLength(&end));
-    uint8_t bytes[4] = {};
-    if (end < sizeof bytes) return kZelError_None;
-    Check(stream.Seek(static_cast<int64_t>(end - sizeof bytes), CZelStream::Origin::Begin));
-    Check(ReadExactly(stream, sizeof bytes, bytes));
-    const uint32_t stored = LoadAs<uint32_t>(bytes);
-    if (stored <= end - sizeof bytes) length = stored;
+    StreamSource source(stream);
+    constexpr uint64_t kWord = sizeof length;
+    if (source.length() < kWord) return kZelError_None;
+    const auto stored = source.Get<uint32_t>(source.length() - kWord, ByteOrder::Little);
+    if (stored <= source.length() - kWord) length = stored;
     return kZelError_None;
   }));
   return length;
