@@ -74,8 +74,8 @@ void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
     if (Changes(block, given, id)) WriteIfGiven(photo, given, id);
 }
 
-// A change goes to all Looksets. What the chosen one has by itself is none, and would take the steps of the camera out
-// of the shot. Levels and sharpness that are merged stay with every Lookset.
+// What is written reaches all Looksets. A value that the chosen one has already is left out: it would take the steps of
+// the camera out of the shot. Levels and sharpness always reach all.
 void WriteLooksetSettings(PhotoState& photo, CZelRecipe& given) {
   CZelCombinedRecipe view(photo.recipes());
   ZelPresetBlock block;
@@ -101,7 +101,7 @@ void KeepCurveAndSlidersTogether(PhotoState& photo, CZelRecipe& given) {
   }
 }
 
-// Without the record of the trimming, its shape is meant as the photo shows it.
+// A shape without the trimming that it belongs to is meant as the photo shows it.
 void WriteShape(PhotoState& photo, CZelRecipe& given) {
   if (given.HasValue(prop::GeometryRecord)) return;
   for (const ZelPropertyID id : {kZelPropertyAspectSetting, kZelPropertyAspectRatio}) WriteIfGiven(photo, given, id);
@@ -152,7 +152,7 @@ ZelRef<CZelRecipe> WithLooksetsOfThisPhoto(const PhotoState& photo, CZelRecipe& 
 
 ZelError CheckKind(const PhotoState& photo, const CZelRecipe& given) {
   if (RawClassesDiffer(photo.facts.fileKind, given.fileKind())) return kZelError_NotCompatible;
-  // A photo that is not developed has none, but for its orientation where the host keeps that.
+  // A photo that is not developed has no settings, but for its orientation where the host keeps that.
   const bool hasSettings = !photo.status.parsed || photo.status.developable || photo.status.keepOrientation;
   return hasSettings ? kZelError_None : kZelError_NotSupported;
 }
@@ -199,7 +199,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
   fitted = Merge(photo, *OnlyWhatItNames(*fitted));
   WriteLooksetSettings(photo, *fitted);
 
-  // What else the photo has may have been made for other values of these.
+  // The photo keeps its other edits, and some of them follow these.
   if (fitted->HasValue(prop::Orientation)) ResetPendingRotation(*photo.memory);
   photo.pending.convertToneCurve |= fitted->HasValue(kZelPropertyChannelToneCurves);
   photo.pending.convertGeometry |= fitted->HasValue(prop::FineRotation);
