@@ -4,7 +4,6 @@
 
 #include "base/owned_box.h"
 #include "container/file_kind.h"
-#include "container/or3_parse_record.h"
 #include "container/settings_block.h"
 #include "container/xmp_rating.h"
 #include "core/file_errors.h"
@@ -46,7 +45,7 @@ void CheckSystem(os::SystemError error, ZelError otherwise) {
 
 std::optional<SettingsBlock> BlockInBox(ByteSource& source) {
   const auto child = FindSettingsChild(source);
-  return child ? SettingsBlockAt(source, child->payload, child->payloadSize(), false) : std::nullopt;
+  return child ? SettingsBlockAt(source, child->payload, child->payloadSize()) : std::nullopt;
 }
 
 // Also one behind which another program has added something.
@@ -171,14 +170,10 @@ void Open(SystemFile& file, const std::u16string& path, FileAccess access, uint3
 
 }  // namespace
 
-ZelError ReadStoredRecipe(ByteSource& source, CZelRecipe& recipe,
-                          const std::optional<ZelRecipeBlockLocation>& location) {
+ZelError ReadStoredRecipe(ByteSource& source, CZelRecipe& recipe) {
   const uint32_t kind = KindOf(source);
   if (kind == kZelFileKind_HEIF) return ReadFromHeif(source, recipe);
-  return ReadInto(recipe, source,
-                  HasBoxes(kind) ? BlockInBox(source)
-                  : location     ? SettingsBlockAt(source, location->offset, location->length, HasAnyEnd(kind))
-                                 : LastBlock(source, kind));
+  return ReadInto(recipe, source, HasBoxes(kind) ? BlockInBox(source) : LastBlock(source, kind));
 }
 
 void StoreRecipe(EditableFile& file, uint32_t kind, CZelRecipe& recipe) {
@@ -216,16 +211,12 @@ void RewritePackage(std::u16string_view path, const Bytes& photo, const CZelData
 
 using namespace zel;
 
-ZelError CZelRecipeFileIO::SetPropertyData(ZelPropertyID id, uint32_t, uint32_t, const void*) {
-  return id == kZelPropertyOR3ParseRecord ? kZelError_None : kZelError_NotSupported;
-}
-
 ZelError CZelRecipeFileIO::ReadRecipeBlock(CZelRecipe& recipe) {
   return Guarded([&] {
     SystemFile file;
     Open(file, path_, FileAccess::Read, fileKind_);
     EditableFileSource source(file);
-    return ReadStoredRecipe(source, recipe, location_);
+    return ReadStoredRecipe(source, recipe);
   });
 }
 

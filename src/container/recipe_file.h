@@ -3,7 +3,6 @@
 // settings; files that cannot hold a recipe have the temporary store instead.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,17 +11,10 @@
 #include "core/blob.h"
 #include "property/recipe.h"
 
-// Where a reader of the file already saw the block. OR3 and HEIF files are searched anew, because a save moves it.
-struct ZelRecipeBlockLocation {
-  uint64_t offset = 0;
-  uint64_t length = 0;
-};
-
 namespace zel {
 
 // The same work as below, on a file that is open already. Saving throws, 32 when the file is of another kind.
-ZelError ReadStoredRecipe(ByteSource& source, CZelRecipe& recipe,
-                          const std::optional<ZelRecipeBlockLocation>& location = {});
+ZelError ReadStoredRecipe(ByteSource& source, CZelRecipe& recipe);
 void StoreRecipe(EditableFile& file, uint32_t fileKind, CZelRecipe& recipe);
 
 // A package file ends with data that every reader looks for there, so nothing may stand behind them for a moment: the
@@ -38,10 +30,6 @@ class CZelRecipeFileIO : public CZelObject {
   CZelRecipeFileIO(std::u16string_view path, uint32_t fileKind)
       : CZelObject(kZelObjectType_RecipeFileIO), path_(path), fileKind_(fileKind) {}
 
-  // Takes the record of kZelPropertyOR3ParseRecord; saving finds the boxes itself, as they are at that moment.
-  ZelError SetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data) override;
-  void SetBlockLocation(const ZelRecipeBlockLocation& location) { location_ = location; }
-
   // 13 when the file holds no settings; 0, with the recipe unchanged, when its block holds none.
   ZelError ReadRecipeBlock(CZelRecipe& recipe);
   // Stores the recipe. Its rating goes to where other programs find it (HEIF) or stays out of the file, and leaves the
@@ -52,5 +40,4 @@ class CZelRecipeFileIO : public CZelObject {
  private:
   const std::u16string path_;
   const uint32_t fileKind_;
-  std::optional<ZelRecipeBlockLocation> location_;
 };

@@ -181,9 +181,9 @@ void AppendFirstBlock(EditableFile& file, ByteView block) {
 
 }  // namespace
 
-std::optional<SettingsBlock> SettingsBlockAt(ByteSource& source, uint64_t start, uint64_t length, bool anyEnd) {
+std::optional<SettingsBlock> SettingsBlockAt(ByteSource& source, uint64_t start, uint64_t length) {
   if (start > source.length() || length > source.length() - start) return std::nullopt;
-  auto block = BlockEndingAt(source, start + length, anyEnd);
+  auto block = BlockEndingAt(source, start + length, false);
   return block && block->start == start ? block : std::nullopt;
 }
 

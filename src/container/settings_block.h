@@ -31,7 +31,7 @@ std::optional<SettingsBlock> FindSettingsBlock(ByteSource& source, uint64_t end,
 // The last block of a file to which another program has added a little, as many do that change the tags of a TIFF file.
 std::optional<SettingsBlock> FindCoveredBlock(ByteSource& source, bool anyEnd);
 // The block that fills exactly this place.
-std::optional<SettingsBlock> SettingsBlockAt(ByteSource& source, uint64_t start, uint64_t length, bool anyEnd);
+std::optional<SettingsBlock> SettingsBlockAt(ByteSource& source, uint64_t start, uint64_t length);
 
 // The serialised recipe, nothing when the block holds none. Throws 13 for malformed records.
 std::optional<std::vector<uint8_t>> ReadRecipeRecord(ByteSource& source, const SettingsBlock& block);
