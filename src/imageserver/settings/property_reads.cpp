@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
-#include <optional>
 
 #include "base/levels.h"
 #include "base/numbers.h"
@@ -52,22 +51,15 @@ ZelRef<CZelRecipe> CreateEmbeddedRecipe(const FileFacts& facts, ICZelPropertyCon
   return recipe->Read(*MakeZel<CZelMemoryStream>(bytes.size(), bytes.data())) == kZelError_None ? recipe : nullptr;
 }
 
-// A read that is answered here. Without an answer the layers are asked.
-using Reply = std::optional<ZelError>;
-constexpr std::nullopt_t kAskLayers = std::nullopt;
-
 class PropertyRead {
  public:
   PropertyRead(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, void* data)
       : photo_(photo), view(photo.layersWithoutProcess()), id(id), index(index), size(size), data(data) {}
 
   ZelError Run() {
-    if (const Reply refused = CheckFile()) return *refused;
-    if (IsInLimitedMode(photo_))
-      if (const Reply refused = CheckLimitedMode()) return *refused;
-    if (const Reply reply = Compute()) return *reply;
-    return ZelGetComputedPropertyData(SelectLayers(photo_.layers(), index), id, static_cast<int32_t>(index), size,
-                                      data);
+    const bool offered =
+        !IsUnsupported(photo_.facts, id) && (!IsInLimitedMode(photo_) || LimitedModeOffers()) && PhotoOffers();
+    return offered ? Value() : kZelError_NotSupported;
   }
 
  private:
@@ -79,13 +71,16 @@ class PropertyRead {
     std::memcpy(data, &value, sizeof value);
     return kZelError_None;
   }
-  static Reply RefuseUnless(bool offered) { return offered ? Reply() : Reply(kZelError_NotSupported); }
+  ZelError AskLayers() const {
+    return ZelGetComputedPropertyData(SelectLayers(photo_.layers(), index), id, static_cast<int32_t>(index), size,
+                                      data);
+  }
 
-  Reply CheckFile();
-  Reply CheckLimitedMode();
-  Reply Compute();
-  Reply PresetParameter();
-  Reply LevelRecord(const ZelPresetBlock& block, bool linear);
+  bool LimitedModeOffers();
+  bool PhotoOffers();
+  ZelError Value();
+  ZelError PresetParameter();
+  ZelError LevelRecord(const ZelPresetBlock& block, bool linear);
   ZelError ResolvedMovieFrame();
   ZelError FocalLengthFraction();
   ZelError DustDeleteActive();
@@ -101,36 +96,71 @@ class PropertyRead {
   void* const data;
 };
 
-Reply PropertyRead::CheckFile() {
-  if (IsUnsupported(photo_.facts, id)) return kZelError_NotSupported;
-  if (id == kZelPropertyRestorationDataMissing && photo_.facts.package) return Answer(uint32_t{0});
-  if (id == kZelPropertyPackagePlanes)
-    return RefuseUnless(photo_.facts.package && photo_.parse->GetOr(prop::PackageBlockLength, 0) != 0);
-  return kAskLayers;
-}
-
-Reply PropertyRead::CheckLimitedMode() {
-  CZelCombinedRecipe all(photo_.layers());
+bool PropertyRead::LimitedModeOffers() {
+  CZelCombinedRecipe all(photo_.layers()), edits(photo_.recipes());
   const ZelPropertyID plain = id & ~kZelPropertyIDSystemFlag;
   const ZelLimitedModeState state = LimitedModeStateOf(photo_);
-  if (!ZelIsPropertyAllowedInLimitedMode(plain, state) || !ZelIsLensPropertyAvailable(all, plain))
-    return kZelError_NotSupported;
-  CZelCombinedRecipe edits(photo_.recipes());
-  const auto value = [&edits](Property<uint32_t> property) { return edits.GetOr(property, 1); };
+  if (!ZelIsPropertyAllowedInLimitedMode(plain, state) || !ZelIsLensPropertyAvailable(all, plain)) return false;
   switch (id) {
     case kZelPropertyLimitedModeValue1:
     case kZelPropertyLimitedModeValue2:
-      return RefuseUnless(value(prop::LimitedModeSwitch) != 0);
+      return edits.GetOr(prop::LimitedModeSwitch, 1) != 0;
     case kZelPropertyVignettingCorrection:
-      return RefuseUnless(value(prop::VignettingLocked) != 1);
+      return edits.GetOr(prop::VignettingLocked, 1) != 1;
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyChromaticAberrationRed:
     case kZelPropertyChromaticAberrationBlue:
-      return RefuseUnless(value(prop::ChromaticAberrationLocked) != 1);
+      return edits.GetOr(prop::ChromaticAberrationLocked, 1) != 1;
     case kZelPropertyGamutMatrixCode:
-      return RefuseUnless(state.useGamutTable && edits.GetOr(prop::GamutColorSpace, 0) == 2);
+      return state.useGamutTable && edits.GetOr(prop::GamutColorSpace, 0) == 2;
     default:
-      return kAskLayers;
+      return true;
+  }
+}
+
+// Whether its file, camera and lens have the setting, and the other settings leave it a use.
+bool PropertyRead::PhotoOffers() {
+  const FileFacts& facts = photo_.facts;
+  const auto canLift = [&] {
+    return view.GetOr(prop::LinearTone, 0) != 1 &&
+           !(facts.highlightRange && HighlightRangeReplacesAutoBrightness(facts.modelID));
+  };
+  switch (id) {
+    case kZelPropertyPackagePlanes:
+      return facts.package && photo_.parse->GetOr(prop::PackageBlockLength, 0) != 0;
+    case kZelPropertySubjectDistance:
+      return !HasValidLensEntry(photo_.parse.get()) && !facts.neutralColor &&
+             photo_.parse->GetOr(prop::HasLensData, 0) != 0;
+    case kZelPropertyHDRMode:
+      return facts.fileKind == kZelFileKind_HEIF || OffersHDRMode(photo_);
+    case kZelPropertyChromaticAberrationCorrection:
+    case kZelPropertyChromaticAberrationRed:
+    case kZelPropertyChromaticAberrationBlue:
+      return !facts.isRaw() || !ZelIsCVXEnabled(view, *photo_.parse);
+    case kZelPropertyDiffractionCorrection:
+      return OffersDiffractionCorrection(photo_) && !ZelIsCVXEnabled(view, *photo_.parse);
+    case kZelPropertyAutoBrightness:
+      return !facts.isRaw() || canLift();
+    case kZelPropertyUseLiraReference:
+      return OffersLiraReference(photo_) && view.StateOf(prop::AutoBrightness) != 0 && canLift();
+    case kZelPropertyRestorationAvailable:
+      return !facts.smallRaw;
+    case kZelPropertyRestorationAmount: {
+      uint32_t available = 0;
+      return !facts.smallRaw && !IsAtReducedRawSize(facts) &&
+             ZelCheckCVXLensData(photo_.parse.get(), &available) == kZelError_None && available == 1;
+    }
+    case kZelPropertyToneCurveRow:
+    case kZelPropertyColorMoireReduction:
+      return !facts.isRaw() || photo_.modes.hdr <= 0;
+    case kZelPropertyRestorationFileID:
+      return facts.isRaw() && !facts.neutralColor && !facts.smallRaw && photo_.status.developable;
+    case kZelPropertyCameraToneTables:
+      return facts.asShotPreset && view.GetOr(prop::LooksetID, 0) == kLooksetAsShot;
+    case kZelPropertyRawSizeCode:
+      return SupportsReducedRawSizes(facts) && photo_.modes.hdr <= 0 && photo_.modes.shotSetting != 1;
+    default:
+      return true;
   }
 }
 
@@ -159,11 +189,10 @@ ZelError PropertyRead::FocalLengthFraction() {
 
 ZelError PropertyRead::DustDeleteActive() {
   if (size < sizeof(uint32_t)) return kZelError_SizeMismatch;
-  if (!data) return kZelError_NullPointer;
   if (!photo_.parse->HasValue(kZelPropertyDustDeleteData)) return kZelError_NotSupported;
   const auto* history = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
-  if (!history) return Answer(uint32_t{0});
-  return Answer(history->status() != 0 ? history->status() : uint32_t{history->HasDustDeleteRecord()});
+  if (history && history->status() != 0) return Answer(history->status());
+  return Answer(uint32_t{history && history->HasDustDeleteRecord()});
 }
 
 ZelError PropertyRead::ModelCodeText() {
@@ -208,16 +237,13 @@ ZelError PropertyRead::RestorationGainTable() {
   return Answer(table);
 }
 
-Reply PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
+ZelError PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
   if (size != sizeof(ZelLevelRecord)) return kZelError_SizeMismatch;
   ZelLevelRecord record{kZelDefaultPresetLevels, 2.0, {{0, 0}, {16383, 16383}}};
   if (!linear) {
     if (!photo_.model) return kZelError_DataMissing;
     ZelModelCurves curves{};
-    if (const ZelError error =
-            photo_.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, &curves);
-        error != kZelError_None)
-      return error;
+    Check(photo_.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, &curves));
     if (!view.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;
     // Curves for ordinary and for HDR developing. The record takes 16 points: the first ones of an ordinary curve, and
     // as many spread over an HDR curve, which has up to 64.
@@ -235,9 +261,8 @@ Reply PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
 }
 
 // Settings that belong to the Lookset in use.
-Reply PropertyRead::PresetParameter() {
-  uint32_t lookset = 0;
-  if (const ZelError error = view.Get(prop::LooksetID, &lookset); error != kZelError_None) return error;
+ZelError PropertyRead::PresetParameter() {
+  const uint32_t lookset = view.Require(prop::LooksetID);
   ZelPresetBlock block{};
   if (!view.ReadRecord(ZelLooksetPropertyId(lookset), &block)) return kZelError_DataMissing;
   const bool cameraTone =
@@ -250,19 +275,15 @@ Reply PropertyRead::PresetParameter() {
   return ZelGetPresetBlockField(block, id, size, data);
 }
 
-Reply PropertyRead::Compute() {
+ZelError PropertyRead::Value() {
   switch (id) {
     case kZelPropertyResolvedMovieFrameSelection:
       return ResolvedMovieFrame();
-    case kZelPropertySubjectDistance:
-      return RefuseUnless(!HasValidLensEntry(photo_.parse.get()) && !photo_.facts.neutralColor &&
-                          photo_.parse->GetOr(prop::HasLensData, 0) != 0);
     case kZelPropertyKeptDevelopObject1:
     case kZelPropertyKeptDevelopObject2:  // no develop makes either
       return Answer(ZelHandle{});
     case kZelPropertyHDRMode:
-      if (photo_.facts.fileKind == kZelFileKind_HEIF) return Answer(uint32_t{1});
-      return RefuseUnless(OffersHDRMode(photo_));
+      return photo_.facts.fileKind == kZelFileKind_HEIF ? Answer(uint32_t{1}) : AskLayers();
     case kZelPropertyPartAdjustmentState:
       return Answer(ZelCollectPartAdjustmentState(view));
     case kZelPropertyFocalLengthOverrideFraction:
@@ -270,76 +291,39 @@ Reply PropertyRead::Compute() {
     case kZelPropertyDistortionMaximum:
     case kZelPropertyDistortionMinimum: {
       double amount = 0;
-      if (const ZelError error = view.Get(prop::DistortionCorrection, &amount); error != kZelError_None) return error;
+      Check(view.Get(prop::DistortionCorrection, &amount));
       const bool more = !IsInLimitedMode(photo_) &&
                         IsLensCorrectionAvailable(photo_.facts.modelID, photo_.parse->GetOr(prop::LensID, 0));
       return Answer(id == kZelPropertyDistortionMaximum ? (more ? 120.0 : 100.0) : (more ? -20.0 : 0.0));
     }
     case kZelPropertySourceColorSpace:
-      if (photo_.parse->GetOr(prop::HasICCProfile, 0) == 1) return Answer(uint32_t{48});
-      return kAskLayers;
-    case kZelPropertyChromaticAberrationCorrection:
-    case kZelPropertyChromaticAberrationRed:
-    case kZelPropertyChromaticAberrationBlue:
-      return RefuseUnless(!(photo_.facts.isRaw() && ZelIsCVXEnabled(view, *photo_.parse)));
-    case kZelPropertyDiffractionCorrection:
-      return RefuseUnless(OffersDiffractionCorrection(photo_) && !ZelIsCVXEnabled(view, *photo_.parse));
-    case kZelPropertyAutoBrightness:
-      return RefuseUnless(!photo_.facts.isRaw() || (view.GetOr(prop::LinearTone, 0) != 1 &&
-                                                    !(photo_.facts.highlightRange &&
-                                                      HighlightRangeReplacesAutoBrightness(photo_.facts.modelID))));
-    case kZelPropertyUseLiraReference: {
-      const uint32_t state = view.StateOf(prop::AutoBrightness);
-      return RefuseUnless(OffersLiraReference(photo_) && view.GetOr(prop::LinearTone, 0) != 1 && state != 0 &&
-                          !(photo_.facts.highlightRange && HighlightRangeReplacesAutoBrightness(photo_.facts.modelID)));
-    }
+      return photo_.parse->GetOr(prop::HasICCProfile, 0) == 1 ? Answer(uint32_t{48}) : AskLayers();
+    case kZelPropertyRestorationDataMissing:
+      return photo_.facts.package ? Answer(uint32_t{0}) : AskLayers();
     case kZelPropertyRestorationAvailable: {
-      if (photo_.facts.smallRaw) return kZelError_NotSupported;
       uint32_t available = 0;
       const ZelError error = ZelCheckCVXLensData(photo_.parse.get(), &available);
-      if (!data) return kAskLayers;
-      const ZelError written = Answer(available);
-      return written != kZelError_None ? written : error;
-    }
-    case kZelPropertyRestorationAmount: {
-      if (photo_.facts.smallRaw || IsAtReducedRawSize(photo_.facts)) return kZelError_NotSupported;
-      uint32_t available = 0;
-      const ZelError error = ZelCheckCVXLensData(photo_.parse.get(), &available);
-      return RefuseUnless(ZelGetSystemSettingF0522() != 0 || (error == kZelError_None && available == 1));
+      Check(Answer(available));
+      return error;
     }
     case kZelPropertyRestorationActive:
       return RestorationActive();
     case kZelPropertyRunRestorationGainTable:
       return RestorationGainTable();
-    case kZelPropertyToneCurveRow:
-    case kZelPropertyColorMoireReduction:
-      return RefuseUnless(!(photo_.facts.isRaw() && photo_.modes.hdr > 0));
-    case kZelPropertyRestorationFileID:
-      return RefuseUnless(photo_.facts.isRaw() && !photo_.facts.neutralColor && !photo_.facts.smallRaw &&
-                          photo_.status.developable);
-    case kZelPropertyCameraToneTables:
-      return RefuseUnless(photo_.facts.asShotPreset && view.GetOr(prop::LooksetID, 0) == kLooksetAsShot);
     case kZelPropertyLensDataFileID:
-      if (photo_.facts.rawSizes) return Answer(uint32_t{7});
-      return kAskLayers;
+      return photo_.facts.rawSizes ? Answer(uint32_t{7}) : AskLayers();
     case kZelPropertyDustDeleteActive:
       return DustDeleteActive();
-    case kZelPropertyCopyStampActive: {
+    case kZelPropertyCopyStampActive:
       if (size < sizeof(uint32_t)) return kZelError_SizeMismatch;
-      if (!data) return kZelError_NullPointer;
       if (photo_.parse->GetOr(prop::IsLegacyEngineModel, 0) != 0) return kZelError_NotSupported;
-      const auto* history = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
-      return Answer(uint32_t{history && history->HasActiveStamp()});
-    }
-    case kZelPropertyRawSizeCode:
-      return RefuseUnless(SupportsReducedRawSizes(photo_.facts) && photo_.modes.hdr <= 0 &&
-                          photo_.modes.shotSetting != 1);
+      return Answer(uint32_t{ZelSummariseRetouchHistories(view, nullptr).copyStampActive});
     case kZelPropertyHasEmbeddedRecipe:
       return Answer(uint32_t{CZelCombinedRecipe(photo_.layers()).HasValue(kZelPropertyEmbeddedRecipe)});
     case kZelPropertyModelCodeText:
       return ModelCodeText();
     default:
-      return photo_.facts.isRaw() && ZelIsPresetParameterId(id) && index < AsCaptured ? PresetParameter() : kAskLayers;
+      return photo_.facts.isRaw() && ZelIsPresetParameterId(id) && index < AsCaptured ? PresetParameter() : AskLayers();
   }
 }
 

@@ -272,7 +272,7 @@ ZelError PropertyWrite::Special() {
       const auto row = Value<int16_t>();
       ZelSegmentRecord knots;
       const bool exists = ZelResampleCurveAtKnots(0, {}, {}, static_cast<uint16_t>(row), &knots) == kZelError_None;
-      // One that the camera recorded counts as none.
+      // The camera may have recorded one that only other cameras have. It counts as none, and may be set again.
       if (!exists && photo_.atCapture && row != photo_.atCapture->GetOr(prop::ToneCurveRow, 0))
         return kZelError_NotSupported;
       return photo_.modes.hdr > 0 ? kIgnored : Write();
