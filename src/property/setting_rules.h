@@ -24,9 +24,10 @@ enum SettingMark : uint32_t {
   LensCorrection = Lens | 1 << 6,   // corrects pictures by the data of the lens
   LensDetail = 1 << 7,              // shows only while a correction is on
   FixedByPackage = 1 << 8,          // the planes of a package file were made with it
-  OfOnePhoto = 1 << 9,              // means nothing in another photo, so a paste leaves it out
-  NotLimited = 1 << 10,             // limited mode does not have it
-  GamutTable = 1 << 11,             // belongs to the tables of the camera, which only limited mode uses
+  NoStart = 1 << 9,                 // not copied from the library into new photos
+  OfOnePhoto = NoStart | 1 << 10,   // nor into any other: a paste leaves it out
+  NotLimited = 1 << 11,             // limited mode does not have it
+  GamutTable = 1 << 12,             // belongs to the tables of the camera, which only limited mode uses
 };
 
 struct SettingRule {

@@ -25,14 +25,6 @@
 namespace zel {
 namespace {
 
-// How a photo is turned, trimmed and retouched, and which frame of a file it is. The recipe of a whole photo brings it
-// along.
-constexpr auto& kOfOneShot = kSettingsWhere<[](const SettingRule& rule) {
-  return rule.Is(OfOnePhoto) || rule.id == kZelPropertyFrameSelection || rule.id == kZelPropertyMovieFrameSelection ||
-         rule.group == kZelPropertyGroup_Orientation || rule.group == kZelPropertyGroup_Trimming ||
-         rule.group == kZelPropertyGroup_Retouching || rule.group == kZelPropertyGroup_PartAdjustment;
-}>;
-
 // The settings of the library that pictures of this kind can take over. `hdr`: whether the photo was shot in that mode.
 ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts, bool hdr) {
   auto settings = CloneOf(facts.library);
@@ -47,8 +39,7 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts, bool hdr) {
     settings->ResetIfHeld(prop::LooksetID);
     if (IsBuiltInLookset(base)) settings->SetDefaultIfHeld(prop::LooksetID, base);
   }
-  ResetAll(*settings, {kZelPropertyRawSizeCode, kZelPropertyHDRMode});
-  ResetAll(*settings, kOfOneShot);
+  ResetAll(*settings, kSettingsWith<NoStart>);
   if (!settings->HasValue(prop::ToneCurveSet))  // the sliders only show in the curve
     ResetAll(*settings, {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast});
   KeepStates(*settings);
@@ -213,21 +204,21 @@ void Setup::SetUsualValues() {
   ZelGeometryParam geometry;
   ZelInitGeometryParam(&geometry);
   if (parse_ && !parse_->ReadRecord(prop::GeometryRecord, &geometry))
-    geometry.orientation = parse_->GetOr(prop::Orientation, 0);  // in which the shape counts
+    geometry.orientation = parse_->GetOr(prop::Orientation, 0);  // a trimming has its shape in this one
   to_.SetDefaultIfHeld(prop::GeometryRecord, geometry);
   SetCapturedRecord(to_, kZelPropertyRecipeEndEntry, std::array<uint32_t, 3>{0, 0, 8});
 }
 
 void Setup::SetRecordedValues() {
   if (!parse_) return;
-  // Also where the file says nothing of it: else there would be nothing to set it back to.
+  // Always with a value: without one there would be nothing to set an edited photo back to.
   to_.SetDefaultIfHeld(prop::AutoBrightness, parse_->GetOr(prop::AutoBrightness, 1));
   SetCapturedState(to_, prop::AutoBrightness, parse_->GetOr(prop::AsShotAutoBrightnessOn, 0) == 1);
   for (const Property<uint32_t> property : {prop::ColorSpace, prop::Orientation})
     if (uint32_t value = 0; parse_->Get(property, &value) == kZelError_None) to_.SetDefaultIfHeld(property, value);
 }
 
-// A photo has the values in the block of its Lookset; whether they were changed is asked of the single ones.
+// What counts for a photo is the block of its Lookset. The single settings hold the same, as hosts compare those.
 void Setup::FollowLookset() {
   ZelPresetBlock block;
   if (raw_ && ReadPresetBlock(to_, ZelLooksetPropertyId(to_.GetOr(prop::LooksetID, kNoLookset)), &block))
