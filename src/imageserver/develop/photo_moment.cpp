@@ -15,7 +15,7 @@ PhotoMoment::PhotoMoment(PhotoState& photo, const ReadyScope&)
   ++fileUse->requests;
 }
 
-// Also a request that failed has learnt something.
+// Also after a failure: the tables that were made until then are good, and the file may have turned out damaged.
 PhotoMoment::~PhotoMoment() {
   --fileUse->requests;
   BestEffort(Guarded([this] {
@@ -27,7 +27,7 @@ PhotoMoment::~PhotoMoment() {
 void PhotoMoment::HandBack() {
   const LockScope scope(*photo_.lock);
   const auto frameOf = [](const PhotoState& shown) { return shown.parse->GetOr(prop::ParsedFrameIndex, 0); };
-  // Else one of them shows another frame or mode by now, or see ProcessDataToChange.
+  // What was made for another frame or HDR mode, or before new lens data and looks came, is of no use to the photo.
   if (photo_.process.get() == tablesOfPhoto_.get() && !photo_.status.showsPlayedFrame &&
       frameOf(photo_) == frameOf(*this) && photo_.modes.hdr == modes.hdr) {
     if (process) {

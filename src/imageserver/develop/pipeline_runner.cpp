@@ -124,8 +124,8 @@ void PipelineRun::Widen() {
   const double sx = static_cast<double>(request_.outputSize.width) / static_cast<uint32_t>(request_.rect.width);
   const double sy = static_cast<double>(request_.outputSize.height) / static_cast<uint32_t>(request_.rect.height);
   if ((sx >= 1.0 && sy >= 1.0) || (laterPreview && ShowsPart(request_.input))) return;
-  // What is reduced behind the finish takes its neighbours into its edge. Those of a straightened part can be the dark
-  // of the empty corners.
+  // Reducing a finished picture mixes its neighbours into its edge, and beside a straightened part there can be the
+  // dark of the empty corners.
   const bool reducedLast = !laterPreview || std::max(sx, sy) > 0.5;
   if (reducedLast && CZelCombinedRecipe(LayersOf(photo_, request_)).GetOr(prop::FineRotation, 0) != 0) return;
   tagZelSize full{};
@@ -213,7 +213,7 @@ void PipelineRun::PrepareShrinkImage(CZelDevelopServer& develop) {
 ZelRef<CZelImage> PipelineRun::MakePicture(CZelDevelopServer& develop) {
   Image picture;
   const ZelError developed = develop.ProcessImage(request_.input, picture, request_.extra, request_.images, GpuMode());
-  // A host may stop with any code, this one too.
+  // A host may stop a develop with any code, also with the one for damaged files.
   undecodable_ = developed == kZelError_NotAnImage && run_->reports.stopCode() == kZelError_None;
   Check(developed);
   const ProgressTarget& host = request_.info->progress;
@@ -245,7 +245,7 @@ void PipelineRun::NarrowValidRect(CZelImage& image) const {
   narrow(v.y, v.height, margins_.top, margins_.bottom, image.height);
 }
 
-// Also a run that failed has learnt something.
+// What later requests need of a run, also of one that failed.
 void PipelineRun::TakeResults(ZelError result) {
   if (run_->shrinkImage) photo_.kept.shrinkImage = run_->shrinkImage, photo_.kept.shrinkKey = sourceKey_;
   // A damaged preview or thumbnail, or a source that does not decode, says nothing against the settings of the photo.

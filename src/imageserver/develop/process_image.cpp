@@ -88,6 +88,7 @@ class ImageRequest {
 
  private:
   void Complete();
+  Image Develop();
   bool NeedsSecondPhotodiodes();
   void AttachPhotodiodeMaps(const Source& source);
   bool NeedsDecoding();
@@ -95,7 +96,7 @@ class ImageRequest {
   bool NeedsRestoration();
   Source Decode(const ProgressTarget& progress);
   Image DecodeStandIn(const ProgressTarget& progress);
-  Image Restore(const ProgressTarget& progress);
+  Image Restore();
 
   PhotoMoment& photo_;
   ZelDevelopRequest request_;
@@ -105,7 +106,7 @@ class ImageRequest {
 
 // Whatever the host left open means all of the picture that it asks for, at the size in which that is developed.
 void ImageRequest::Complete() {
-  // Only the later level leaves out what a picture for clicks is without.
+  // The curves and colours of the host are left out of a picture for clicks, but not before its later level.
   if (request_.sequence == kZelProcessSequenceType_RGBClick && request_.level == kZelProcessLV_1st)
     request_.sequence = kZelProcessSequenceType_FastPreview;
   bool isUpright = false;
@@ -211,7 +212,7 @@ bool ImageRequest::NeedsRestoration() {
   return photo_.facts.fileKind != kZelFileKind_OR3 || view.GetOr(prop::RawSizeCode, 1) == 1;
 }
 
-Image ImageRequest::Restore(const ProgressTarget& progress) {
+Image ImageRequest::Restore() {
   // With the rectangle and the settings of the request, so that both find the same area of the sensor.
   ZelDevelopRequest restore;
   restore.sequence = kZelProcessSequenceType_CVX;
@@ -220,32 +221,13 @@ Image ImageRequest::Restore(const ProgressTarget& progress) {
   // Stamps are played with the photo's own settings, and what they copy is restored too.
   restore.rect = request_.recipe ? request_.rect : ZelWithSourcesOfStamps(photo_, request_.rect);
   restore.outputSize = SizeOf(restore.rect);
-  const auto info = CloneOf(*request_.info);
-  restore.info = info.get();
-  restore.info->progress = progress;
+  restore.info = request_.info;
   Image restored = RunDevelopPipeline(photo_, restore);
   if (!restored) throw CZelException(kZelError_OutOfMemory);
   return restored;
 }
 
-Image ImageRequest::Run() {
-  const bool resample = request_.outputSize.width != 0 && request_.outputSize.height != 0;
-  Complete();
-  const Image input = InProportion(request_.input);
-  request_.input = input.get();
-  const tagZelSize asked = request_.outputSize;
-  const double shrink = static_cast<double>(asked.width) / SizeOf(request_.rect).width;
-  if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(SizeOf(request_.rect), request_.outputSize))
-    throw CZelException(kZelError_NotSupported);
-
-  // A preview whose reduction the host chooses is developed at the full size and reduced at the end.
-  uint32_t ratio = kZelProcessRatio_Full;
-  if (request_.level == kZelProcessLV_1st && request_.info->values.imageReductionMode == 1) {
-    Check(ZelSelectProcessRatio(request_.rect, request_.outputSize.width, &ratio, nullptr, false));
-    request_.outputSize = SizeOf(request_.rect);
-  }
-  const bool isHalf = plainRecipe_ && ZelIsFastHalfPreviewSequence(request_.sequence);
-  if (isHalf) request_.outputSize = {std::max(fullSize_.width / 2, 1u), std::max(fullSize_.height / 2, 1u)};
+Image ImageRequest::Develop() {
   const bool measures = NeedsSecondPhotodiodes();
 
   // The wrapper sits on a copy of the host's information, which other threads may use at the same time.
@@ -260,7 +242,6 @@ Image ImageRequest::Run() {
     progress.SetStepWeights(weights);
   }
   const auto tell = [&](uint32_t percent) {
-    if (!decodes && !restores) return;
     uint32_t stop = 0;
     Check(static_cast<ZelError>(CZelPluralProgressWrapper::OnProgress(percent, &progress, &stop)));
   };
@@ -276,24 +257,41 @@ Image ImageRequest::Run() {
   Image restored;
   if (restores) {
     tell(0);
-    restored = Restore(info->progress);
+    restored = Restore();
     tell(100);
     request_.input = restored.get();
   }
   tell(0);
-  Image output = RunDevelopPipeline(photo_, request_);
+  return RunDevelopPipeline(photo_, request_);
+}
+
+Image ImageRequest::Run() {
+  const bool hasSize = request_.outputSize.width != 0 && request_.outputSize.height != 0;
+  Complete();
+  const tagZelSize area = SizeOf(request_.rect), asked = request_.outputSize;
+  if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(area, asked))
+    throw CZelException(kZelError_NotSupported);
+  const Image input = InProportion(request_.input);
+  request_.input = input.get();
+
+  // Two kinds of previews are developed at a size of their own and get the one that was asked for in the end: half
+  // previews, and first levels whose reduction follows from it.
+  const bool isHalf = plainRecipe_ && ZelIsFastHalfPreviewSequence(request_.sequence);
+  const bool isReducedLast = request_.level == kZelProcessLV_1st && request_.info->values.imageReductionMode == 1;
+  if (isReducedLast) request_.outputSize = area;
+  if (isHalf) request_.outputSize = {std::max(fullSize_.width / 2, 1u), std::max(fullSize_.height / 2, 1u)};
+  Image output = Develop();
   if (!output) return nullptr;
 
-  const bool hasOtherShape = isHalf && !HasProportionsOf(SizeOf(request_.rect), asked);
-  if (resample && (hasOtherShape || !IsSame(request_.outputSize, asked))) {
+  if (hasSize && (isHalf || isReducedLast) && !IsSame({output->ValidWidth(), output->ValidHeight()}, asked)) {
     output = output->CreateResizedImage(asked, 0);
-    output->processRatio = ratio;
-    output->scale = shrink;
+    output->processRatio = kZelProcessRatio_Full;
+    if (isReducedLast) Check(ZelSelectProcessRatio(request_.rect, asked.width, &output->processRatio, nullptr, false));
+    output->scale = static_cast<double>(asked.width) / area.width;
     output->develop.outputWidth = asked.width, output->develop.outputHeight = asked.height;
   }
-  const bool keepsStage =
-      request_.sequence == kZelProcessSequenceType_Decode || request_.sequence == kZelProcessSequenceType_CVX;
-  if (!keepsStage) output->imageKind = kImageKind_Main;
+  if (request_.sequence != kZelProcessSequenceType_Decode && request_.sequence != kZelProcessSequenceType_CVX)
+    output->imageKind = kImageKind_Main;
   output->workingCopy = 0;
   return output;
 }
@@ -321,7 +319,7 @@ void TakeSettings(PhotoMoment& photo, const CZelRecipe& given) {
   for (const ZelPropertyID id : {kZelPropertyRawSizeCode, kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection})
     if (!settings->HasValue(id)) photo.memory->CopyIfHeld(*settings, id);
   const ZelError error = ReplaceRecipe(photo, settings.get());
-  if (error == kZelError_NotSupported) return;  // a photo without settings shows the smaller picture in it all the same
+  if (error == kZelError_NotSupported) return;  // some files have no settings, but still a small picture to show
   Check(error);
   Check(Refresh(photo));
 }
@@ -336,7 +334,7 @@ Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) 
 Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   if (!HasPicture(photo)) throw CZelException(kZelError_NotAnImage);
   const bool readsFile = asked.source != kZelImageSrc_FullView || !photo.status.developable ||
-                         (!asked.input && !WorkKindOf(asked.sequence).startsFromSource);  // DecodeSource asks itself
+                         (!asked.input && !WorkKindOf(asked.sequence).startsFromSource);  // else DecodeSource checks it
   if (readsFile) RequireSeenPicture(photo);
   ZelDevelopRequest request = asked;
   ZelRef<CZelProcessImageInfo> completed;
