@@ -50,8 +50,9 @@ class RawSettings {
   void SetDetails();
   void SetPresetBlocks();
   ZelPresetBlock TemplateBlock();
+  ZelPresetBlock RecordedBlock(ZelPresetBlock block);
   ZelPresetBlock BlockOf(uint32_t lookset, const ZelPresetBlock& empty, uint32_t model, uint32_t colorEdit);
-  void SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& standard, uint32_t model, uint32_t colorEdit);
+  void SetAsShotBlock(ZelPresetBlock block, const ZelPresetBlock& standard, uint32_t model, uint32_t colorEdit);
   void SetDualPhotodiodeSettings();
   void SetFrameSelection();
 
@@ -161,6 +162,19 @@ ZelPresetBlock RawSettings::BlockOf(uint32_t lookset, const ZelPresetBlock& empt
   return block;
 }
 
+// With what the camera was set to.
+ZelPresetBlock RawSettings::RecordedBlock(ZelPresetBlock block) {
+  block.toning = to_.GetOr(prop::MonochromeToning, 0);
+  block.filter = to_.GetOr(prop::MonochromeFilter, 0);
+  block.contrast = to_.GetOr(prop::LooksetContrast, 0);
+  block.color1 = to_.GetOr(prop::LooksetColor1, 0);
+  block.color2 = to_.GetOr(prop::LooksetColor2, 0);
+  block.sharpnessStrength = block.outputSharpness = to_.GetOr(prop::SharpnessStrength, 0);
+  block.sharpnessFineness = to_.GetOr(prop::SharpnessFineness, 0);
+  block.sharpnessThreshold = to_.GetOr(prop::SharpnessThreshold, 0);
+  return block;
+}
+
 void RawSettings::SetPresetBlocks() {
   const ZelPresetBlock empty = TemplateBlock();
   const uint32_t model = parse_.GetOr(prop::RecordedModelID, photo_.facts.modelID);
@@ -174,35 +188,21 @@ void RawSettings::SetPresetBlocks() {
   }
   uint32_t recorded = parse_.GetOr(prop::LooksetID, kNoLookset);
   if (recorded == kLooksetAsShot) recorded = parse_.GetOr(prop::AsShotLooksetID, recorded);
-  ZelPresetBlock user = empty;
-  if (IsUserLookset(recorded)) {
-    user.toning = to_.GetOr(prop::MonochromeToning, 0);
-    user.filter = to_.GetOr(prop::MonochromeFilter, 0);
-    user.contrast = to_.GetOr(prop::LooksetContrast, 0);
-    user.color1 = to_.GetOr(prop::LooksetColor1, 0);
-    user.color2 = to_.GetOr(prop::LooksetColor2, 0);
-    user.sharpnessStrength = user.outputSharpness = to_.GetOr(prop::SharpnessStrength, 0);
-    user.sharpnessFineness = to_.GetOr(prop::SharpnessFineness, 0);
-    user.sharpnessThreshold = to_.GetOr(prop::SharpnessThreshold, 0);
-  }
-  SetCapturedRecord(to_, kZelPropertyPresetBlockUser, user);
+  const ZelPresetBlock shot = RecordedBlock(empty);
+  SetCapturedRecord(to_, kZelPropertyPresetBlockUser, IsUserLookset(recorded) ? shot : empty);
   to_.SetDefaultIfHeld(prop::PresetBlockCustom, empty);
-  SetUserBlock(empty, standard, model, colorEdit);
+  SetAsShotBlock(shot, standard, model, colorEdit);
 }
 
-// The preset "as shot" holds what the camera was set to.
-void RawSettings::SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& standard, uint32_t model,
-                               uint32_t colorEdit) {
-  block.toning = to_.GetOr(prop::MonochromeToning, 0);
-  block.filter = to_.GetOr(prop::MonochromeFilter, 0);
-  block.contrast = to_.GetOr(prop::LooksetContrast, 0);
-  block.color1 = to_.GetOr(prop::LooksetColor1, 0);
-  block.color2 = to_.GetOr(prop::LooksetColor2, 0);
-  block.sharpnessStrength = block.outputSharpness = to_.GetOr(prop::SharpnessStrength, 0);
+void RawSettings::SetAsShotBlock(ZelPresetBlock block, const ZelPresetBlock& standard, uint32_t model,
+                                 uint32_t colorEdit) {
   to_.SetDefaultIfHeld(prop::OutputSharpness, block.outputSharpness);  // also where the camera recorded no strength
-  block.sharpnessFineness = to_.GetOr(prop::SharpnessFineness, 0);
-  block.sharpnessThreshold = to_.GetOr(prop::SharpnessThreshold, 0);
-
+  const auto setDetails = [this](const ZelPresetBlock& from) {
+    to_.SetDefaultIfHeld(prop::OutputSharpness, from.outputSharpness);
+    to_.SetDefaultIfHeld(prop::SharpnessStrength, from.sharpnessStrength);
+    to_.SetDefaultIfHeld(prop::SharpnessFineness, from.sharpnessFineness);
+    to_.SetDefaultIfHeld(prop::SharpnessThreshold, from.sharpnessThreshold);
+  };
   bool usualSettings = false;
   if (IsEarlyCompactModel(photo_.facts.modelID)) {  // these recorded no details of their own
     ZelGetLooksetDefaultDetailParams(model, kLooksetStandard, 0, &block.sharpnessStrength, &block.sharpnessFineness,
@@ -213,10 +213,7 @@ void RawSettings::SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& stand
   if (legacy_) {
     if (uint32_t mode = 0; AskModel(prop::SharpnessMode, &mode)) to_.SetDefaultIfHeld(prop::SharpnessMode, mode);
     TakeLegacyDetails(kLooksetAsShot, block);
-    to_.SetDefaultIfHeld(prop::OutputSharpness, block.outputSharpness);
-    to_.SetDefaultIfHeld(prop::SharpnessStrength, block.sharpnessStrength);
-    to_.SetDefaultIfHeld(prop::SharpnessFineness, block.sharpnessFineness);
-    to_.SetDefaultIfHeld(prop::SharpnessThreshold, block.sharpnessThreshold);
+    setDetails(block);
   }
   to_.SetDefaultIfHeld(prop::PresetBlockAsShot, block);
   if (!usualSettings) return;
@@ -225,11 +222,7 @@ void RawSettings::SetUserBlock(ZelPresetBlock block, const ZelPresetBlock& stand
   to_.SetDefaultIfHeld(prop::LooksetColor2, standard.color2);
   to_.SetDefaultIfHeld(prop::MonochromeToning, standard.toning);
   to_.SetDefaultIfHeld(prop::MonochromeFilter, standard.filter);
-  if (legacy_) return;
-  to_.SetDefaultIfHeld(prop::OutputSharpness, standard.outputSharpness);
-  to_.SetDefaultIfHeld(prop::SharpnessStrength, standard.sharpnessStrength);
-  to_.SetDefaultIfHeld(prop::SharpnessFineness, standard.sharpnessFineness);
-  to_.SetDefaultIfHeld(prop::SharpnessThreshold, standard.sharpnessThreshold);
+  if (!legacy_) setDetails(standard);
 }
 
 void RawSettings::SetDualPhotodiodeSettings() {

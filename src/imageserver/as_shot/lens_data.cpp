@@ -90,7 +90,7 @@ void PrepareLensData(PhotoState& photo, ZelLensDataParts parts) {
   photo.parse->SetIfHeld(prop::HasLensData, available);
   if (parts != ZelLensDataParts::All || !photo.atCapture) return;
   CapturedLensSettings(photo).Write(distance);
-  // Not known then. Saved, or kept for an undo, a number would count as soon as there are data.
+  // Without lens data the distance is unknown. A number would be saved with the photo and count once there are data.
   if (!available) photo.atCapture->ResetIfHeld(prop::SubjectDistance);
 }
 

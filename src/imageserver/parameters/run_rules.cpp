@@ -144,20 +144,9 @@ void RunRules::ApplyLookset() {
   block.levels = kZelDefaultPresetLevels;
   const ZelPropertyID place = ZelLooksetPropertyId(lookset_);
   if (place != 0 && run_.ReadRecord(place, &block)) {
-    Set(prop::LinearTone, block.linearTone);
-    Set(prop::MonochromeToning, block.toning);
-    Set(prop::MonochromeFilter, block.filter);
-    Set(prop::LooksetContrast, block.contrast);
-    Set(prop::LooksetColor1, block.color1);
-    Set(prop::LooksetColor2, block.color2);
-    Set(prop::SharpnessStrength, block.sharpnessStrength);
-    Set(prop::SharpnessFineness, block.sharpnessFineness);
-    Set(prop::SharpnessThreshold, block.sharpnessThreshold);
-    Set(prop::OutputSharpness, block.outputSharpness);
-    Set(prop::Shadow, block.shadow);
-    Set(prop::Highlight, block.highlight);
     ZelLevelRecord levels{};
     run_.ReadRecord(prop::LevelRecord, &levels);
+    ZelApplyPresetBlockToRecipe(*run_.layers().memory, block);
     levels.levels = block.levels;
     levels.levels.bitDepth = PlainBitDepth(block.levels.bitDepth);
     run_.SetIfHeld(prop::RunLevelRecord, levels);
