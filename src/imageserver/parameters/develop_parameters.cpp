@@ -36,7 +36,7 @@ void ClearLevelMarks(CZelPropertyContainer* recipe) {
   clear(ZelLooksetPropertyId(recipe->GetOr(prop::LooksetID, kNoLookset)), offsetof(ZelPresetBlock, levels));
 }
 
-// For a picture that lies ready in the file only what follows it everywhere counts.
+// A picture that lies ready in the file is developed already. Only these settings count for it too.
 ZelRef<CZelRecipe> RecipeForEmbeddedPicture(const ZelLayers& layers) {
   auto recipe = MakeZel<CZelRecipe>();
   for (const ZelPropertyID id :
@@ -69,7 +69,7 @@ ZelRef<CZelPropertyServer> MakeRun(const PhotoState& photo, const ZelDevelopRequ
   return MakeZel<CZelPropertyServer>(source, values);
 }
 
-// What an editing mode could do again does not show.
+// Stamps that were undone stay in the history of an open editing mode, which can redo them.
 void DropUndoneStamps(const ZelLayers& layers) {
   for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture}) {
     if (!layer || !layer->HasValue(kZelPropertyCopyStampHistory)) continue;

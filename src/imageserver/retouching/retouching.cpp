@@ -33,7 +33,7 @@ ZelRef<CZelCopyStampServer> MakeEditingServer(uint32_t mode) {
 }
 
 void Start(PhotoState& photo, CZelCopyStampServer& editing) {
-  Check(Refresh(photo));  // after a commit
+  Check(Refresh(photo));  // the caller may just have committed edits
   tagZelSize size{};
   Check(ZelGetComputedPropertyData(photo.layers(), prop::TrimmedSize, 0, sizeof size, &size));
   if (!photo.parse->HasValue(prop::ImageArea)) throw CZelException(kZelError_DataMissing);
@@ -65,7 +65,7 @@ void SetHistoryScaleTags(CZelRecipe& memory, const FileFacts& facts) {
       history->SetCoordinateScale(ZelGetRawSizeScale256(facts.rawSizeCode));
 }
 
-// A photo without a list gets no empty history: it would count as edited.
+// A photo without dust data gets no empty history: it would count as edited.
 void StoreDustDeletion(PhotoState& photo, const CZelCopyStampServer& editing) {
   const CZelCopyStampHistoryData* dust = editing.GetDustDeleteHistory();
   if (!dust) return;
