@@ -39,15 +39,11 @@ void ClearLevelMarks(CZelPropertyContainer* recipe) {
 // A picture that lies ready in the file is developed already. Only these settings count for it too.
 ZelRef<CZelRecipe> RecipeForEmbeddedPicture(const ZelLayers& layers) {
   auto recipe = MakeZel<CZelRecipe>();
+  CZelCombinedRecipe asSet(layers.memory, layers.file, layers.atCapture, nullptr, nullptr);
   for (const ZelPropertyID id :
-       {kZelPropertyOrientation, kZelPropertyColorSpace, kZelPropertyRating, kZelPropertyRatingCompanion}) {
-    for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture}) {
-      uint32_t value = 0;
-      if (!layer || !layer->HasValue(id)) continue;
-      if (layer->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None) recipe->SetIfHeld(id, value);
-      break;
-    }
-  }
+       {kZelPropertyOrientation, kZelPropertyColorSpace, kZelPropertyRating, kZelPropertyRatingCompanion})
+    if (uint32_t value = 0; asSet.GetPropertyData(id, 0, sizeof value, &value) == kZelError_None)
+      recipe->SetIfHeld(id, value);
   return recipe;
 }
 

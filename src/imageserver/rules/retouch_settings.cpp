@@ -39,13 +39,6 @@ ZelPartAdjustmentState ZelCollectPartAdjustmentState(ICZelPropertyContainer& set
   return state;
 }
 
-bool ZelIsRetouchId(ZelPropertyID id) {
-  return id == kZelPropertyCopyStampActive || id == kZelPropertyDustDeleteActive ||
-         id == kZelPropertyPartAdjustmentState || id == kZelPropertyCopyStampHistory ||
-         id == kZelPropertyDustDeleteHistory ||
-         (id >= kZelPropertyPartAdjustmentHistory1 && id <= kZelPropertyPartAdjustmentHistory6);
-}
-
 bool ZelHoldsOnlyRetouching(const CZelRecipe& recipe) {
   // These stay in a full recipe when a host takes out all settings that it knows.
   static constexpr ZelPropertyID kInEveryRecipe[] = {
@@ -53,7 +46,9 @@ bool ZelHoldsOnlyRetouching(const CZelRecipe& recipe) {
       kZelPropertyUnused10201, kZelPropertyShotSetting,     kZelPropertyModelLevelRecord,
       kZelPropertyUnused20501, kZelPropertyUnused20502,     kZelPropertyRecipeEndEntry};
   return std::ranges::all_of(recipe.GetEditedIDs(), [](ZelPropertyID id) {
-    return ZelIsRetouchId(id) || RuleOf(id).Is(OfOnePhoto) || std::ranges::count(kInEveryRecipe, id) != 0;
+    const SettingRule rule = RuleOf(id);
+    return rule.group == kZelPropertyGroup_Retouching || rule.group == kZelPropertyGroup_PartAdjustment ||
+           rule.Is(OfOnePhoto) || std::ranges::count(kInEveryRecipe, id) != 0;
   });
 }
 

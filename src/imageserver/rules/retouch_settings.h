@@ -12,7 +12,6 @@ ZelPartAdjustmentState ZelCollectPartAdjustmentState(ICZelPropertyContainer& set
 const CZelCopyStampHistoryData* ZelActiveStamps(ICZelPropertyContainer& settings);
 const CZelCopyStampHistoryData* ZelActiveDustDeletion(ICZelPropertyContainer& settings);
 
-bool ZelIsRetouchId(ZelPropertyID id);
 // Recipes tell their HDR mode and where they come from, whatever they were made for.
 bool ZelHoldsOnlyRetouching(const CZelRecipe& recipe);
 

@@ -30,7 +30,7 @@ using namespace zel;
 
 namespace {
 
-// No develop could read one of another size.
+// These are taken in their own size only: no develop could read another.
 bool IsHueChange(ZelPropertyID id) { return id >= kZelPropertyColorAdjustRed && id <= kZelPropertyColorAdjustMagenta; }
 
 // How many bytes a value has to have before anybody looks at it. Longer records can be stored in part.

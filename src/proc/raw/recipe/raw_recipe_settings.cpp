@@ -148,13 +148,14 @@ void RawRecipeSettings::SetWhiteBalance(CZelPropertyServer& run, const Facts& fa
       if (divisor == 0) divisor = 1024;
     if (!facts.smallRaw) {
       params.gainUse = RawGainUse::Ratio;
-      // Finished pictures bring back what is blown with the gains of the moment, where there is room above white.
+      // Where there is room above white, blown light stays white in the gains of the moment. This is for thumbnails:
+      // full views have these gains since their highlights were brought back.
       params.white = {kRawLevels, 2 * kRawLevels};
       if (const int32_t raised = RaisedWhiteLevel(run); raised > kWhite12) {
         const auto [red, green, blue] = HighlightRange::ClipLevels(run, before, HighlightRange::IsSimple(run));
         const bool redFalls =
             int64_t{params.gains[0]} * params.divisors[2] < int64_t{params.gains[2]} * params.divisors[0];
-        // The one that falls keeps colour in until it clips; in lamp light that is more than the data hold.
+        // Light is coloured until the falling one of red and blue clips, which lamp light puts above all data.
         const int32_t last = redFalls ? red : blue;
         const int32_t full = last > kWhite15 ? last : std::min(last, HighestRawValue(raised));
         params.white = {green, std::max(full, green + 256)};
