@@ -894,6 +894,13 @@ TEST_F(WholeRecipes, LimitedModeHidesSomeSettingsFromReadsWritesAndThePicture) {
   EXPECT_TRUE(AreSame(host->Develop(), smooth));
 }
 
+TEST_F(WholeRecipes, ASettingThatOnlyTheNewestCamerasHaveLeavesTheRawSizesOfOthers) {
+  ASSERT_EQ(Set(recipe, kZelPropertyShotSetting, 1u), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(recipe, host->server()), kZelError_None);
+  ASSERT_EQ(Set(host->server(), kZelPropertyRawSizeCode, 2u), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(host->server(), kZelPropertyRawSizeCode), 2u);
+}
+
 // They do not tell the HDR mode of a photo that was saved in it.
 TEST_F(WholeRecipes, UnsavedEditsFitPhotosInTheOtherHdrMode) {
   const auto savedIn = [](uint32_t mode) {
