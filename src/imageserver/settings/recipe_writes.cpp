@@ -56,9 +56,8 @@ void FollowCurve(CZelRecipe& recipe) {
   if (!recipe.ReadRecord(prop::ToneCurveSet, &curves)) return;
   ZelWidenLimitsToPoints(curves);
   IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
-  const ZelCurveSliders sliders = ZelCurveOnSliders::Of(
-      {recipe.GetOr(prop::ToneCurveBrightness, 0.0), recipe.GetOr(prop::ToneCurveContrast, 0.0)}, curves.master);
-  ShowSliders(recipe, sliders);
+  const ZelCurveSliders shown{recipe.GetOr(prop::ToneCurveBrightness, 0), recipe.GetOr(prop::ToneCurveContrast, 0)};
+  ShowSliders(recipe, ZelCurveOnSliders::Of(shown, curves.master));
 }
 
 void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
@@ -74,26 +73,24 @@ void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
   }
 }
 
-// The Lookset that was written into a recipe starts as the photo has it, and not with what the one before had: that is
-// in the block of that one. Without blocks the single values are the host's own.
-template <class IsWritten>
-void DropValuesOfLooksetBefore(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
-  const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
-  const uint32_t lookset = recipe.GetOr(prop::LooksetID, kLooksetAsShot);
-  if (ZelGetSettingsPerLookset() == 0 || lookset == before.lookset || held(ZelLooksetPropertyId(lookset)) ||
-      std::ranges::none_of(kSettingsWith<PresetBlock>, held))
-    return;
-  for (const ZelPropertyID id : kSettingsWith<OfLookset>)
-    if (ZelIsPresetParameterId(id) && !isWritten(id)) recipe.ResetIfHeld(id);
-}
-
 template <class IsWritten>
 void CarryAlong(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
   if (!isWritten(kZelPropertyToneCurveSet) && std::ranges::any_of(kCurveSliders, isWritten))
     MoveCurve(recipe, before, isWritten);
-  DropValuesOfLooksetBefore(recipe, before, isWritten);
-  for (const ZelPropertyID id : kSettingsWith<OfLookset>)
-    if (ZelIsPresetParameterId(id) && isWritten(id)) ChangeBlocks(recipe, id);
+  // The Lookset that was written into a recipe starts as the photo has it, and not with what the one before had: that
+  // is in the block of that one. Without blocks the single values are the host's own.
+  const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
+  const uint32_t lookset = recipe.GetOr(prop::LooksetID, kLooksetAsShot);
+  const bool startsAnew = ZelGetSettingsPerLookset() != 0 && lookset != before.lookset &&
+                          !held(ZelLooksetPropertyId(lookset)) && std::ranges::any_of(kSettingsWith<PresetBlock>, held);
+  for (const ZelPropertyID id : kSettingsWith<OfLookset>) {
+    if (!ZelIsPresetParameterId(id)) continue;
+    if (isWritten(id)) {
+      ChangeBlocks(recipe, id);
+    } else if (startsAnew) {
+      recipe.ResetIfHeld(id);
+    }
+  }
 }
 
 // The settings in the blocks of the Looksets go on one by one. Where each Lookset keeps its own, the single ones are
