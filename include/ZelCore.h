@@ -211,7 +211,7 @@ typedef struct ZelFaceInfo {
 enum {
   kZelImageSrc_Unknown = -1,
   kZelImageSrc_FullView = 0,  /* the photo itself */
-  kZelImageSrc_Thumbnail = 1, /* small and fast, with the settings of the photo but for retouching */
+  kZelImageSrc_Thumbnail = 1, /* small and fast, with most settings of the photo; pass the crop as `rect` */
   kZelImageSrc_Preview = 2,
   kZelImageSrc_DCFThumbnail = 3
 };
@@ -316,8 +316,8 @@ ZEL_ENUM(ZelColorSpace){
 /* File formats of ZelEncodeImage and ZelEncodeImageEx; HEIF only in the latter. */
 ZEL_ENUM(ZelEncodeFormat){kZelEncodeFormat_JPEG = 1, kZelEncodeFormat_TIFF = 16, kZelEncodeFormat_HEIF = 18};
 
-/* The looks of a RAW photo: tone and colour presets (kZelPropertyLooksetID). They are our own, the same for every
-   camera. */
+/* The looks of a RAW photo: tone and colour presets (kZelPropertyLooksetID), the same for every camera. For black and
+   white take kZelLookset_Monochrome. */
 ZEL_ENUM(ZelLookset){
     kZelLookset_User1 = 33, /* the three slots that a camera's owner fills; a photo has the one that it was shot with,
                                and gives others the look on which that builds */
@@ -548,8 +548,9 @@ ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
 ZEL_API uint32_t ZelRetain(ZelHandle object);
 /* Gives a reference back; null is allowed. Answers the new count; at 0 the object is gone. */
 ZEL_API uint32_t ZelRelease(ZelHandle object);
-/* Sets the callback to which long operations of this object report, and through which they can be stopped. With a
-   non-zero option a develop ends with a report of 100. */
+/* Sets the callback to which long operations of this object report, and through which they can be stopped: to cancel,
+   set a flag that the callback reads. A develop with settings of its own (`info`) reports to the callback of those.
+   With a non-zero option it ends with a report of 100. */
 ZEL_API ZelError ZelSetProgressCallback(ZelHandle object, ZelProgressCallback callback, uint32_t option, void* context);
 /* Copies an object, when its kind can be copied: a photo with its unsaved edits, but without an open mode of
    retouching. The copy of a request shares its photo settings until ZelReplaceRecipe gives one of the two its own. */
@@ -571,8 +572,10 @@ ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
    nothing there. The folder knows a photo by its path: one that was moved or renamed has no settings there, and another
    photo at the old path gets them. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
-/* Chooses where ZelCommitRecipe stores settings and where photos look for them: 0 in the file of the photo, 1 in the
-   folder of ZelSetSystemTemporaryPath, for files that must stay as they are. Choose it before photos are opened. */
+/* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the folder of
+   ZelSetSystemTemporaryPath, for read-only photos, and others that must not change. Choose both at each start,
+   before photos are opened, and take a folder that lasts. It knows a photo by its path: one that was moved has no
+   settings there. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looks that a photo offers beyond the standard ones: their names, which are empty for those
    that ZelLookset names, and their ids. */
@@ -585,7 +588,7 @@ ZEL_API ZelError ZelSetLooksetFile(ZelHandle imageServer, const ZelWChar* path);
 ZEL_API ZelError ZelSetSettingsPerLookset(uint32_t flag);
 /* Takes a colour profile of the host from a photo. No function makes one, so only null can be given. */
 ZEL_API ZelError ZelSetLooksetUserProfile(ZelHandle imageServer, ZelHandle profile);
-/* The same for white-balance modes. */
+/* As ZelGetAdditionalLooksetArray, for white-balance modes. */
 ZEL_API ZelError ZelGetAdditionalWhiteBalanceArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
 /* Names the folder with the data for lens restoration: "ID.bin" for each lens, where ID is
    kZelPropertyRestorationFileID. ZelSetCVXLensData describes their text. */
@@ -678,11 +681,11 @@ ZEL_API ZelError ZelSetDevelopThreadCount(ZelHandle info, uint32_t count);
 /* Sets the depth of the picture: 0 gives 16 bits, as at first; 1 gives 8 bits, but not for RAW files. The white of a
    photo of 8 bits is 65280 in 16 bits. Keep 0 for HDR pictures and for retouching. */
 ZEL_API ZelError ZelSetImageMemoryMode(ZelHandle info, uint32_t mode);
-/* Mode 1 changes the first level of small previews by up to 10 of 255; 0, as at first, is right for all. */
+/* Sets how small previews are reduced; leave it at 0. */
 ZEL_API ZelError ZelSetImageReductionMode(ZelHandle info, uint32_t mode);
 /* Sets how much a photo keeps for later requests: 0 nothing, 1 some, 2 all. */
 ZEL_API ZelError ZelSetMemoryCacheLevel(ZelHandle imageServer, uint32_t level);
-/* Sets the way in which vector instructions are preferred. */
+/* Sets how vector instructions are preferred; leave it alone. */
 ZEL_API ZelError ZelSetSIMDPriority(ZelHandle info, uint32_t priority);
 /* Sets what becomes of an HDR picture (kZelPropertyHDRMode): 0, as at first, gives its PQ codes, which
    ZelConvertImageHDRProcessMode makes ordinary; 1 makes it ordinary at once; 2 keeps it for HDR output: it cannot be
@@ -711,13 +714,13 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
                        NULL, &start);
      ZelSetPropertyData(photo, kZelPropertySaturation, 0, sizeof saturation, &saturation);
      ZelGetPropertyData(photo, kZelPropertyTrimRect, 0, sizeof crop, &crop);
-     ZelProcessImageWithImageEx(photo, start, kZelProcessSequenceType_FastPreview, kZelProcessLV_2nd, crop, windowSize,
-                                NULL, &picture);
+     ZelProcessImageWithImageEx(photo, start, kZelProcessSequenceType_FastPreview, kZelProcessLV_2nd, crop, fitted,
+                                NULL, &picture);      `fitted`: the size of the crop, scaled to the window
 
    These settings need a new first level: noise reduction, the corrections of the lens, kZelPropertyAutoBrightness,
    kZelPropertyHDRMode, kZelPropertyRawSizeCode, kZelPropertyFrameSelection, kZelPropertyToneCurveRow and
-   kZelPropertyDecodeOption. So do exposure, white balance and linear tone while kZelPropertyAutoBrightness or
-   kZelPropertyToneCurveRow is on. In a preview for print white balance always does. Use the new first level for all
+   kZelPropertyDecodeOption. So do exposure, white balance and linear tone while kZelPropertyAutoBrightness is on or
+   kZelPropertyToneCurveRow is not 0, and white balance always in the types for print. Use the new first level for all
    sliders from then on.
 
    Sliders while zoomed in: a first level of the visible part is enough. Its rectangle counts in the recorded photo:
@@ -805,10 +808,10 @@ ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelH
 
 /* Undo and redo. Keep the settings in a new recipe before each change, and once more before the first undo
    (ZelGetFullRecipe); ZelReplaceRecipe gives any of them back to the photo, also after a save. Strokes of an open
-   retouching mode have an undo of their own.
+   retouching mode have ZelUndoCopyStamp.
 
    Before and after. Copy the photo (ZelCopyObject), and take the copy back to how it was shot
-   (ZelRevertRecipeToCaptured). For the same crop, merge these settings of the photo into it (ZelGetPartialRecipe,
+   (ZelRevertRecipeToCaptured). For the same crop, merge these settings of the photo into the copy (ZelGetPartialRecipe,
    ZelSetRecipe): kZelPropertyOrientation, kZelPropertyFineRotation, kZelPropertyDistortionCorrection,
    kZelPropertyRawSizeCode, kZelPropertyTrimRect and kZelPropertyHDRMode.
 
@@ -868,10 +871,11 @@ ZEL_API ZelError ZelGetFullRecipeWithoutMemoryRecipe(ZelHandle imageServer, ZelH
 /* Fills a recipe with the settings that a photo has from its camera. To show a photo as shot, take
    ZelRevertRecipeToCaptured on a copy. */
 ZEL_API ZelError ZelGetDefaultRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Takes a photo back to the settings of the camera. */
+/* Resets all settings to those of the camera. */
 ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
-/* Takes one setting back to that of the camera. A setting of the look takes others of the look along, the tone curves
-   take their two sliders. */
+/* Resets one setting to that of the camera. A setting of the look takes others of the look along: to reset it alone,
+   read its value at capture (kZelPropertyIDAtCaptureFlag) and write that. The tone curves take their two sliders
+   along. */
 ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropertyID id);
 /* Drops the unsaved edits of a photo, and reads the settings in its file again. */
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
@@ -885,7 +889,8 @@ ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has read and worked out to another image server of the same, unchanged file. That is not
    checked. */
 ZEL_API ZelError ZelCopyCacheData(ZelHandle source, ZelHandle target);
-/* Takes the trimming back to that of the camera, and sets orientation, fine rotation and distortion correction to 0. */
+/* Takes the crop back, and sets orientation, fine rotation and distortion correction to 0: the photo lies as the
+   sensor saw it. */
 ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);
 /* Tells whether the JPEG in the file can be shown in the place of a develop: 1 for files of newer cameras with a large
    preview, while nothing was edited. */
@@ -944,9 +949,10 @@ ZEL_API ZelError ZelCreateEmptyImage(ZelHandle image, tagZelSize size, ZelHandle
 ZEL_API ZelError ZelCreateImageFromStream(ZelHandle stream, uint32_t reserved, ZelHandle* image);
 /* Tells all about a picture. */
 ZEL_API ZelError ZelGetImageDetailInformation(ZelHandle image, ZelImageDetail* detail);
-/* Answers where the samples of a channel start; the picture keeps them. Rows lie `rowBytes` of ZelImageDetail apart,
-   and the part that counts begins at its validX and validY. For plain bytes without gaps take
-   ZelOutputImageToStream. */
+/* Answers where the samples of a channel start; the picture keeps them. With `d` from ZelGetImageDetailInformation the
+   sample at x, y of a picture of 16 bits is
+
+     ((uint16_t*)((char*)pointer + (d.validY + y) * d.rowBytes))[d.validX + x] */
 ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, void** pointer);
 /* Brings the pixels of a picture into another order, unless it has that already; channels: 0 as they are, 1 red first,
    2 blue first. Ask for the pointers to the samples anew. Leave grey pictures planar. */
@@ -955,14 +961,14 @@ ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order,
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
 /* Lets ZelSerialize write the pixels of a picture with one channel packed (1) or plain (0). */
 ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
-/* Finds a point of the photo as recorded (kZelPropertyTrimmedSize at index -3) in the developed one. That size changes
-   with the RAW size: keep marks as parts of it. */
+/* Finds a point of the photo as recorded in the photo as it is shown, before its crop. Keep marks as fractions of the
+   recorded size (kZelPropertyTrimmedSize at index -3), which changes with the RAW size. */
 ZEL_API ZelError ZelConvertAtCapturePointToRecipePoint(ZelHandle imageServer, tagZelFPoint point,
                                                        tagZelFPoint* converted);
-/* Finds a point of the developed photo in the recorded one. */
+/* The other way round. */
 ZEL_API ZelError ZelConvertRecipePointToAtCapturePoint(ZelHandle imageServer, tagZelFPoint point,
                                                        tagZelFPoint* converted);
-/* Finds a rectangle of the developed photo in the recorded one. */
+/* The same for a rectangle. */
 ZEL_API ZelError ZelConvertRecipeRectToAtCaptureRect(ZelHandle imageServer, tagZelFRect rect, tagZelFRect* converted);
 /* Tells whether the file of a photo has been read. */
 ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* flag);
@@ -991,15 +997,16 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
    kZelPropertyShadow, with which the whole look goes back, and switch kZelPropertyAutoBrightness on again where it was
    on. In other files the brightness has to be measured again after a paste (ZelIsSetupProcessParameterNeeded). */
 
-/* Appends the rectangles of the recorded photo that must be developed to redraw a part of the display; none when the
-   photo has neither stamps nor dust data. For a reduced picture ask with two of its pixels more on each side. */
+/* Appends the rectangles of the recorded photo that must be developed to redraw a part of the display. None: the photo
+   has neither stamps nor dust data, and the part itself is enough. For a reduced picture ask with two of its pixels
+   more on each side. */
 ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tagZelFRect displayRect, ZelHandle rects);
 /* Tells whether white balance can be set by a click: for RAW files, not for shots by infrared light. */
 ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
 /* Fills a recipe with the white balance that makes the clicked point grey, by 20 x 20 pixels of the RAW data around
    it. Where these are all black or filled the sensor, it becomes automatic.
      point      in pixels of the whole photo as it is shown (kZelPropertyTrimmedSize), whatever the size of `displayed`
-     trimIndex  0. Where the point counts in pixels of the thumbnail or another smaller picture, its kZelImageSrc
+     trimIndex  0; for a point in pixels of the thumbnail, or of a picture that lies in the file, its kZelImageSrc
      displayed  any picture of the photo that the engine made */
 ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoint point, uint32_t trimIndex,
                                                ZelHandle displayed, ZelHandle recipe);
@@ -1016,7 +1023,7 @@ ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHa
    kZelPropertyHDRMode out (ZelRemoveProperty) before ZelSetRecipe gives the recipe to a photo in the other mode: a
    change of the mode resets other settings. */
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
-/* Prepares white balance by click. */
+/* Only reads the file: no click needs it. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
 /* Counts the histogram of the RAW data, each bin from 0 to 1. The bins share 17 stops, and kZelPropertyExposureBase
    lies 11 stops above the first. `image` is the decoded picture (kZelProcessSequenceType_Decode), what
@@ -1037,10 +1044,11 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
 
 /* ---- Retouching and cropping ------------------------------------------------------------------------------------- */
 
-/* Retouching. Develop the whole photo at its full size with 16 bits, start the mode, and hand that picture to each
-   edit, which changes it. Nobody checks the size: in a smaller or cropped picture the edits land elsewhere in the
-   photo.
+/* Retouching. Develop the whole photo at its full size, start the mode, and hand that picture to each edit, which
+   changes it. Points count in its pixels.
 
+     ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, all, same, NULL,
+                       &picture);
      ZelStartCopyStampProcess(photo);
      ZelSetCopyStampMask(photo, 0, 40);
      ZelApplyCopyStamp(photo, picture, source, destination);           the button goes down
@@ -1052,8 +1060,21 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    After a change of geometry start it again with a new picture; only kZelPropertyQuarterTurn is followed, with a turned
    picture.
 
-   Undo gives the picture the pixels back that it had in this mode. For edits of an earlier one start first, and make
-   the picture by kZelProcessSequenceType_CopyStamp, in two levels, whole and at full size. */
+   Undo gives the picture the pixels back that it had in this mode. To undo strokes of a mode that has ended, start a
+   new one, and hand ZelUndoCopyStamp a picture made by kZelProcessSequenceType_CopyStamp, in two levels, whole and at
+   full size.
+
+   Local adjustments make places brighter or darker, or change their contrast, hue and saturation, as in
+   examples/retouch. Up to five groups have a setting each. `images` holds the picture of
+   kZelProcessSequenceType_PartAdjustment, made in two levels, which has none of them:
+
+     ZelStartCopyStampProcessEx(photo, 1);
+     ZelSelectPartAdjustmentGroup(photo, 1);
+     ZelSetPropertyData(photo, kZelPropertyPartAdjustmentBrightness, 0, sizeof brightness, &brightness);
+     ZelSetCopyStampMaskEx(photo, 0, 40, 100);
+     ZelApplyPartStamp(photo, images, &shown, none, point);            `shown` is null before; `none` is four zeros
+     ZelApplyLinePartStamp(photo, images, &next, none, point);
+     ZelEndCopyStampProcess(photo); */
 
 /* Starts the mode for stamps and dust. In an open mode it commits, and goes on in the geometry that the photo has
    now. */
@@ -1069,7 +1090,7 @@ ZEL_API ZelError ZelApplyCopyStamp(ZelHandle imageServer, ZelHandle image, tagZe
 ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source,
                                        tagZelPoint destination);
 /* Removes a speck of dust near a point: a dark one in mode 0, a bright one in mode 1. The size of the brush is the
-   radius that is searched: take three times that of the speck. kZelError_NotSupported: there is none. */
+   radius that is searched: take three times the radius of the speck. kZelError_NotSupported: there is none. */
 ZEL_API ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point);
 /* Removes the dust that the camera has listed, once and before any stamp. `image` is the photo before it is turned:
    kZelProcessSequenceType_CopyStamp at level 1. Then switch kZelPropertyDustDeleteActive on. kZelError_NotSupported:
@@ -1102,12 +1123,11 @@ ZEL_API ZelError ZelStartCopyStampProcessEx(ZelHandle imageServer, uint32_t mode
 /* Sets the brush of the open mode. In modes 1 and 2 the shape does not count: `size` is the radius (32 at first),
    `strength` the soft edge around it in percent of it (100 at first). */
 ZEL_API ZelError ZelSetCopyStampMaskEx(ZelHandle imageServer, uint32_t shape, uint32_t size, uint32_t strength);
-/* Begins a stroke of the selected group of local adjustments, commits it, and renders all strokes of all groups onto
-   *image.
-     images  item 0 is the developed photo without local adjustments. Once group 6 has strokes, item 1 is the same with
-             its moire reduced (kZelProcessSequenceType_ColorMoire).
-     image   pass null the first time: it receives a copy of item 0 with the adjustments. Later pass a fresh cut-out of
-             item 0, whose corner lies at offset.x, offset.y, and never the last result. */
+/* Begins a stroke of the selected group, commits it, and renders all strokes of all groups onto *image.
+     images  item 0 is the photo without local adjustments; once group 6 has strokes, item 1 is the same with its
+             moire reduced (kZelProcessSequenceType_ColorMoire)
+     image   null: it receives the whole picture. To redraw a part only, pass a fresh cut-out of item 0, whose corner
+             lies at offset.x, offset.y; never the last result. */
 ZEL_API ZelError ZelApplyPartStamp(ZelHandle imageServer, ZelHandle images, ZelHandle* image, tagZelRect offset,
                                    tagZelPoint point);
 /* The same for a line from the last point of the stroke. */
@@ -1420,10 +1440,9 @@ enum {
      It follows later turns and angles: do not write it while the user drags the angle. ZelRevertRecipeItemToCaptured
      takes it back; four zeros do not. To read that of a recipe, give it to a copy of the photo. */
   kZelPropertyTrimRect = 0x30100,
-  /* uint32_t: a place for the shape of the host's crop frame; all. It does not crop to that shape: write
-     kZelPropertyTrimRect. Only a straightened photo without a crop is cut to it. 0 free (neutral), 1
-     kZelPropertyAspectRatio, 2 1:1, 3 3:2, 4 2:3, 5 4:3, 6 3:4, 7 5:4, 8 4:5, 9 16:9, 10 9:16, 11 5:6, 12 6:5, 13 6:7,
-     14 7:6, 15 5:7, 16 7:5. */
+  /* uint32_t: the shape that the user chose for the crop frame, which the photo remembers; all. It crops nothing, but
+     for one case: a straightened photo without a crop gets this shape. 0 free (neutral), 1 kZelPropertyAspectRatio, 2
+     1:1, 3 3:2, 4 2:3, 5 4:3, 6 3:4, 7 5:4, 8 4:5, 9 16:9, 10 9:16, 11 5:6, 12 6:5, 13 6:7, 14 7:6, 15 5:7, 16 7:5. */
   kZelPropertyAspectSetting = 0x30101,
   /* Two doubles above 0: width and height of the shape of setting 1; all. In other settings a read tells their
      shape. */
@@ -1458,8 +1477,8 @@ enum {
   kZelPropertyLinearTone = 0x20200,
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
-  /* double, -100 to 100; neutral 0; all. These two move the master curve of the set, and follow it; back where they
-     were they leave it as it was. The ends are harsh: a contrast of 100 leaves each channel only black or white. */
+  /* double, -100 to 100; neutral 0; all. The two sliders change the master curve of the set, and change when that is
+     edited; moved back, they restore it. A contrast of 100 leaves each channel only black or white. */
   kZelPropertyToneCurveBrightness = 0x20410,
   kZelPropertyToneCurveContrast = 0x20411,
   /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files
@@ -1471,7 +1490,7 @@ enum {
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,
   /* double, 2500 to 10000 kelvin: the light, so higher is warmer; at first that of the shot, or 5200; RAW. It counts
-     only while the mode is kZelWhiteBalance_Temperature, and writing it does not choose that. */
+     only while kZelPropertyWhiteBalanceMode is kZelWhiteBalance_Temperature: write that too. */
   kZelPropertyColorTemperature = 0x20102,
   /* double, -9 (bluer) to 9 (warmer) steps, in every mode; neutral 0; RAW. */
   kZelPropertyTemperatureShift = 0x20106,
@@ -1505,8 +1524,8 @@ enum {
      chooses; all, not in HDR mode. Tone curves and colour settings work on its codes: choose it before them, or
      convert the finished picture with ZelConvertImageColorSpace. */
   kZelPropertyColorSpace = 0x10200,
-  /* double, 0 (grey) to 200 percent; neutral 100; all. It comes behind the tone curves and before the changes of
-     single hues. */
+  /* double, 0 (black and white) to 200 percent; neutral 100; all. It comes behind the tone curves and before the
+     changes of single hues. */
   kZelPropertySaturation = 0x20901,
   /* double, -30 to 30 degrees, above 0 from red towards yellow; neutral 0; all. */
   kZelPropertyHueRotation = 0x20900,
@@ -1536,8 +1555,8 @@ enum {
   /* double, 0 to 10: weaker detail, such as noise, is not sharpened; neutral 0; RAW, in sharpness mode 1 above half
      size. */
   kZelPropertySharpnessThreshold = 0x2030A,
-  /* double, switched: switch one of the two on to sharpen only what is in focus, as the second photodiodes show it;
-     neutral off; RAW files with kZelPropertyHasDualPhotodiodeImage, above half size. */
+  /* double, switched: switch either on, and only what is in focus is sharpened, as the camera's second photodiodes
+     tell; neutral off; RAW files with kZelPropertyHasDualPhotodiodeImage, above half size. */
   kZelPropertyDualPhotodiodeSharpening = 0x20B10,      /* -6 to 6 pixels: moves that focus; 0 at first */
   kZelPropertyDualPhotodiodeSharpeningLevel = 0x20B12, /* 0 to 100: the strength; 5 at first */
   /* double, 0 to 20; neutral 0; all. One for grain, one for spots of colour. RAW data are filtered by the noise of
@@ -1600,7 +1619,7 @@ enum {
   kZelPropertyPartAdjustmentMoireReduction = 0x20C30,
 
   /* -- Others -- */
-  /* int32_t, 0 to 5 stars. Only HEIF files keep it; others forget it, and ZelCommitRecipe does not tell. It is not
+  /* int32_t, 0 to 5 stars. Only HEIF files keep it; others lose it, though ZelCommitRecipe succeeds. It is not
      pasted. */
   kZelPropertyRating = 0x10100,
   /* A face array, for the automatic brightness; none at first, and never saved; all. */
@@ -1637,8 +1656,8 @@ enum {
      another one for the size at an earlier stage: (uint32_t)-1 with distortion correction only, -2 without fine
      rotation, -3 as recorded, -5 as recorded but turned. */
   kZelPropertyTrimmedSize = 0x30002,
-  /* tagZelSize of the smaller pictures (kZelImageSrc), with the same indices. The last two only turn with the photo:
-     take -5. */
+  /* tagZelSize of the smaller pictures (kZelImageSrc), with the same indices. For the last two, which only turn with
+     the photo, pass (uint32_t)-5. */
   kZelPropertyThumbnailSize = 0x30001,
   kZelPropertyPreviewSize = 0x30003,
   kZelPropertyDCFThumbnailSize = 0x30004,

@@ -45,11 +45,21 @@ void Stamp(ZelHandle photo, const Stroke& stroke, tagZelPoint offset) {
   Check("stamp", ZelEndCopyStampProcess(photo));
 }
 
+// The photo as it is without any local adjustment, for ZelApplyPartStamp to show all of them on.
+Object WithoutAdjustments(ZelHandle photo) {
+  Object start, picture;
+  Check("light", ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_PartAdjustment,
+                                   kZelProcessLV_1st, {}, {}, nullptr, start.Out()));
+  Check("light", ZelProcessImageWithImageEx(photo, start, kZelProcessSequenceType_PartAdjustment, kZelProcessLV_2nd, {},
+                                            {}, nullptr, picture.Out()));
+  return picture;
+}
+
 // All strokes of a group share its settings. `shown` is what the host would put on the screen.
 void Light(ZelHandle photo, uint32_t group, const Stroke& stroke, double brightness) {
   Object pictures, shown;
   Check("light", ZelCreateImageArray(pictures.Out()));
-  Check("light", ZelAddImageArrayItem(pictures, Develop(photo)));
+  Check("light", ZelAddImageArrayItem(pictures, WithoutAdjustments(photo)));
   Check("light", ZelStartCopyStampProcessEx(photo, kLocalAdjustments));
   Check("light", ZelSelectPartAdjustmentGroup(photo, group));
   Set<double>("light", photo, kZelPropertyPartAdjustmentBrightness, brightness);
