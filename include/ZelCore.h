@@ -720,12 +720,15 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
    These settings need a new first level: noise reduction, the corrections of the lens, kZelPropertyAutoBrightness,
    kZelPropertyHDRMode, kZelPropertyRawSizeCode, kZelPropertyFrameSelection, kZelPropertyToneCurveRow and
    kZelPropertyDecodeOption. So do exposure, white balance and linear tone while kZelPropertyAutoBrightness is on or
-   kZelPropertyToneCurveRow is not 0, and white balance always in the types for print. Use the new first level for all
-   sliders from then on.
+   kZelPropertyToneCurveRow is not 0, and white balance always with kZelProcessSequenceType_FastPreviewForPrint. Use the
+   new one for all sliders from then on.
 
-   Sliders while zoomed in: a first level of the visible part is enough. Its rectangle counts in the recorded photo:
-   pass what ZelConvertRecipeRectToAtCaptureRect answers for the part, rounded outwards and with 2 pixels more on each
-   side. kZelError_DataMissing at the second level: a stamp copies from outside the part, so take the whole photo.
+   Sliders while zoomed in: a first level of the visible part is enough. Only its rectangle counts in the recorded
+   photo: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part, rounded outwards and with 2 pixels more on
+   each side. kZelError_DataMissing at the second level: a stamp copies from outside the part, so take the whole photo.
+
+   Thumbnails. Take kZelImageSrc_Thumbnail with the crop, scaled by kZelPropertyThumbnailSize against
+   kZelPropertyTrimmedSize.
 
    Tiles at 1:1. Develop each tile by itself, by ZelProcessImageEx with kZelProcessSequenceType_Normal. Ask for one
    pixel more on each side, but not beyond the photo, and cut it off with ZelPartialImage: else seams can show in JPEG
@@ -806,25 +809,26 @@ ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelH
 
 /* ---- Recipes ----------------------------------------------------------------------------------------------------- */
 
-/* Undo and redo. Keep the settings in a new recipe before each change, and once more before the first undo
+/* Undo and redo. Keep the settings in a new recipe before each change, and once more before the first undo, for redo
    (ZelGetFullRecipe); ZelReplaceRecipe gives any of them back to the photo, also after a save. Strokes of an open
    retouching mode have ZelUndoCopyStamp.
 
    Before and after. Copy the photo (ZelCopyObject), and take the copy back to how it was shot
    (ZelRevertRecipeToCaptured). For the same crop, merge these settings of the photo into the copy (ZelGetPartialRecipe,
    ZelSetRecipe): kZelPropertyOrientation, kZelPropertyFineRotation, kZelPropertyDistortionCorrection,
-   kZelPropertyRawSizeCode, kZelPropertyTrimRect and kZelPropertyHDRMode.
+   kZelPropertyRawSizeCode, kZelPropertyTrimRect and kZelPropertyHDRMode. Develop the copy with its own
+   kZelPropertyTrimRect.
 
    Copying settings to other photos, or to a preset file. ZelGetGroupRecipe fills a recipe with groups of settings, and
    ZelPasteRecipe gives it to each photo. Take these ZelPropertyGroup: Exposure, WhiteBalance, Lookset, AutoBrightness,
    ToneCurve, NoiseReduction, ColorSpace, ColorAdjustment, LensCorrection, DualPhotodiode and ToneCurveRow; and
    Sharpness where the user has changed it, as the look brings its own. The other groups belong to one shot, as its
-   crop. RAW files and others do not share recipes: copy the values of settings for "all" files one by one. For a
-   preset write the recipe to a file by ZelSerialize, and read it by ZelDeserialize.
+   crop. RAW files and others do not share recipes: copy the values of settings for "all" files one by one. For a preset
+   write the recipe to a file by ZelSerialize(recipe, file), and read it by ZelDeserialize(file, recipe).
 
    Two programs on one photo. A save replaces all settings in the file, also those that another program has stored
    since this one read them. To keep the changes of both, save as follows; after an undo by ZelReplaceRecipe all
-   settings count as yours.
+   settings count as yours, and the others are lost.
 
      ZelGetMemoryRecipe(photo, mine);
      ZelRevertRecipeToLastSaved(photo);      reads what the file holds now
@@ -976,11 +980,12 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
 /* ---- Clicked colours, histograms, parts of recipes, preparation -------------------------------------------------- */
 
 /* A click on grey. Where ZelCanClickWhiteBalance tells 1, ZelGetClickWhiteBalanceRecipe makes a white balance of the
-   place. For other photos develop the clicked pixel by kZelProcessSequenceType_RGBClick, and give its colour to
-   ZelGetClickRGBGammaRecipe, which makes tone curves. The mean of a few pixels is steadier than one. Merge either
-   recipe into the photo with ZelSetRecipe; the curves replace those of the user.
+   place. For other photos develop the clicked pixel by kZelProcessSequenceType_RGBClick, and give its samples as they
+   are (ZelGetImageBufferPointer) to ZelGetClickRGBGammaRecipe, which makes tone curves. The mean of a few pixels is
+   steadier than one. Merge either recipe into the photo with ZelSetRecipe; the curves replace those of the user.
 
-   Automatic brightness. The engine measures a picture without settings, and keeps what it finds in the photo:
+   Automatic brightness. The engine measures the first level of a preview, which has no setting yet, and keeps what it
+   finds in the photo. Not for HEIF files or in HDR mode.
 
      ZelCreateFaceInfoArray(&faces);                                   it may stay empty
      ZelSetPropertyData(photo, kZelPropertyFaceInfo, 0, 0, faces);
@@ -1019,9 +1024,9 @@ ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reser
 /* Fills a recipe with the settings whose ids are in a number array. For HEIF files and in HDR mode kZelPropertyHDRMode
    has to be among them, or the recipe cannot be pasted. */
 ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHandle recipe);
-/* Fills a recipe with groups of settings (ZelPropertyGroup) of a photo or a recipe, and with the HDR mode. Take
-   kZelPropertyHDRMode out (ZelRemoveProperty) before ZelSetRecipe gives the recipe to a photo in the other mode: a
-   change of the mode resets other settings. */
+/* Fills a recipe with groups of settings of a photo or a recipe, and with the HDR mode; `groups` is a number array of
+   ZelPropertyGroup. Without that mode ZelPasteRecipe refuses a recipe of an HDR photo; take it out (ZelRemoveProperty)
+   before ZelSetRecipe gives the recipe to a photo in the other mode. */
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
 /* Only reads the file: no click needs it. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
@@ -1192,7 +1197,7 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
      ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, crop, same,
                        NULL, &picture);
-     ZelResizeImage(picture, size, 0, &smaller);
+     ZelResizeImage(picture, size, 0, &smaller);                       `size` in the proportions of the crop
      ZelConvertImageHDRProcessMode(smaller, 0);                        HDR pictures become ordinary ones
      ZelConvertImageColorSpace(smaller, kZelColorSpace_sRGB);
      ZelEncodeImage(smaller, NULL, kZelEncodeFormat_JPEG, 9, path);    without Exif data and colour profile */
@@ -1450,8 +1455,8 @@ enum {
   /* uint32_t: 1 full size (neutral), 2 scaled by 0.8125, 3 by 0.5; OR3 files that offer RAW sizes, not in HDR mode
      or with kZelPropertyShotSetting. */
   kZelPropertyRawSizeCode = 0x10400,
-  /* Four uint32_t: frame count, 0, last frame, selected frame. Read it, change the last, write it back; RAW files with
-     kZelPropertyIsMultiFrameRaw. */
+  /* Four uint32_t: frame count, 0, last frame, selected frame. Read them, change the fourth, write them back; RAW
+     files with kZelPropertyIsMultiFrameRaw. */
   kZelPropertyFrameSelection = 0x20C40,
 
   /* -- Light -- */
@@ -1506,7 +1511,7 @@ enum {
 
   /* uint32_t, a ZelLookset; neutral kZelLookset_Standard, at first kZelLookset_AsShot; RAW. */
   kZelPropertyLooksetID = 0x20301,
-  /* double, -4 to 4; neutral 0; RAW. */
+  /* Contrast of the look, beside kZelPropertyToneCurveContrast: double, -4 to 4; neutral 0; RAW. */
   kZelPropertyLooksetContrast = 0x20303,
   /* Colour tone: double, -4 to 4, each step turns red and orange 2 degrees towards yellow; neutral 0; RAW, not in
      black and white. */
@@ -1652,9 +1657,9 @@ enum {
 
   kZelPropertyFileKind = 0x10000, /* uint32_t, a ZelFileKind */
   kZelPropertyIsRaw = 0x10F01,    /* uint32_t, 0 or 1 */
-  /* tagZelSize of the photo before it is cropped; the user sees that of kZelPropertyTrimRect. Pass 0 as the index, or
-     another one for the size at an earlier stage: (uint32_t)-1 with distortion correction only, -2 without fine
-     rotation, -3 as recorded, -5 as recorded but turned. */
+  /* tagZelSize of the photo before it is cropped, despite its name; the user sees that of kZelPropertyTrimRect. Pass 0
+     as the index, or another one for the size at an earlier stage: (uint32_t)-1 with distortion correction only, -2
+     without fine rotation, -3 as recorded, -5 as recorded but turned. */
   kZelPropertyTrimmedSize = 0x30002,
   /* tagZelSize of the smaller pictures (kZelImageSrc), with the same indices. For the last two, which only turn with
      the photo, pass (uint32_t)-5. */

@@ -52,11 +52,20 @@ Object Preview(ZelHandle photo, ZelHandle start) {
   return picture;
 }
 
-// For a list of photos. It shows their settings. Some TIFF files have none that can be read.
+// For a list of photos: cropped and with most of their settings. Some TIFF files have none that can be read.
 Object Thumbnail(ZelHandle photo) {
+  const auto crop = Get<tagZelRect>("thumbnail", photo, kZelPropertyTrimRect);
+  const auto whole = Get<tagZelSize>("thumbnail", photo, kZelPropertyTrimmedSize);
+  tagZelSize small = {};
   Object picture;
-  const ZelError error = ZelProcessImageEx(photo, kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal,
-                                           kZelProcessLV_All, {}, {}, nullptr, picture.Out());
+  ZelError error = ZelGetPropertyData(photo, kZelPropertyThumbnailSize, 0, sizeof small, &small);
+  if (error == kZelError_None) {
+    const double scale = static_cast<double>(small.width) / whole.width;
+    const auto scaled = [scale](int32_t length) { return static_cast<int32_t>(length * scale); };
+    error = ZelProcessImageEx(photo, kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal, kZelProcessLV_All,
+                              {scaled(crop.x), scaled(crop.y), scaled(crop.width), scaled(crop.height)}, {}, nullptr,
+                              picture.Out());
+  }
   return error == kZelError_None ? std::move(picture) : Preview(photo, StartPreview(photo));
 }
 
