@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstring>
 
-#include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
 #include "colour/curves/curve_records.h"
@@ -22,7 +21,7 @@ using namespace zel;
 
 namespace {
 
-bool IsTurned(double angle) { return angle != 0 && std::abs(angle) <= 45; }
+bool IsTurned(double angle) { return angle != 0 && std::abs(angle) <= 45; }  // a wider one counts as none
 
 bool IsGeometryAsCaptured(PhotoState& photo) {
   double angle = 0;
@@ -73,7 +72,8 @@ bool IsSameValue(ICZelPropertyContainer& a, ICZelPropertyContainer& b, ZelProper
   return object(x)->IsEqual(*object(y), &equal) == kZelError_None && equal != 0;
 }
 
-// Whether a setting has the very value as shot, or nobody has given it another one.
+// Whether a setting has the very value as shot, or nobody has given it another one. A lens type that somebody assumes
+// is always another one.
 bool HasCapturedValue(PhotoState& photo, ZelPropertyID id) {
   CZelCombinedRecipe edits(photo.memory.get(), photo.file.get(), nullptr, nullptr, nullptr);
   if (!edits.HasValue(id)) return true;
@@ -82,7 +82,8 @@ bool HasCapturedValue(PhotoState& photo, ZelPropertyID id) {
          (!hasSwitch || edits.StateOf(id) == photo.atCapture->StateOf(id));
 }
 
-// Whether a host sees a setting as the photo started with it. Lens corrections start switched off.
+// Whether a host sees a setting as the photo started with it. Lens corrections start switched off, and their details
+// alone change nothing.
 bool IsDefault(PhotoState& photo, ZelPropertyID id) {
   if (HeldAs(id) == kZelPropertyGeometryRecord) return IsGeometryAsCaptured(photo);
   const SettingRule rule = RuleOf(id);
@@ -111,13 +112,15 @@ bool DevelopsAsCaptured(PhotoState& photo, ZelPropertyID id) {
 }
 
 bool ShowsInPicture(const FileFacts& facts, ZelPropertyID id) {
-  return id >> 16 == 0x02 || id == kZelPropertyOrientation ||
+  const bool isDevelopSetting = id >> 16 == 0x02;
+  return isDevelopSetting || id == kZelPropertyOrientation ||
          (id == kZelPropertyRawSizeCode && SupportsReducedRawSizes(facts)) || id == kZelPropertyFineRotation ||
          id == kZelPropertyTrimRect || id == kZelPropertyColorSpace || id == kZelPropertyHDRMode ||
          id == kZelPropertyGeometryRecord || id == kZelPropertyUseLiraReference || id == kZelPropertyShotSetting;
 }
 
-// Whether this is true of all edits, saved or not, that show in the picture. Of retouching IsRetouched tells.
+// Whether this is true of all edits, saved or not, that show in the picture. Of retouching IsRetouched tells; the other
+// ids that are passed over hosts do not count.
 template <class Condition>
 bool IsTrueOfEdits(const PhotoState& photo, Condition&& condition) {
   constexpr ZelPropertyID kPassedOver[] = {kZelPropertyPartAdjustmentState, kZelPropertyCopyStampActive,
@@ -212,7 +215,8 @@ ZelError zel::IsRecipeModifiedEx(PhotoState& photo, uint32_t mode, uint32_t* fla
   return kZelError_None;
 }
 
-// The camera's own JPEG shows the photo as long as nothing was changed and it is large enough.
+// The camera's own JPEG shows the photo as long as nothing was changed and it is large enough. Hosts expect that those
+// of the first cameras are never used.
 ZelError zel::CanUseEmbeddedJpegForPreview(PhotoState& photo, uint32_t* flag) {
   *flag = 0;
   const LockScope scope(*photo.lock);
@@ -225,8 +229,7 @@ ZelError zel::CanUseEmbeddedJpegForPreview(PhotoState& photo, uint32_t* flag) {
       ReadValue(photo, prop::PreviewSize, &preview, kZelSizeIndex_Stored) != kZelError_None ||
       full.width > uint64_t{2} * preview.width || full.height > uint64_t{2} * preview.height)
     return kZelError_None;
-  const uint32_t index = GetModelIndex(photo.facts.modelID);
-  if (index < (photo.facts.systemModel ? 23u : 76u)) return kZelError_None;
+  if (GetModelIndex(photo.facts.modelID) < (photo.facts.systemModel ? 23u : 76u)) return kZelError_None;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   uint32_t differs = 1;  // tells of the crop, retouching and lens corrections
   if (const ZelError error = IsRecipeModifiedEx(photo, 0, &differs); error != kZelError_None) return error;

@@ -36,6 +36,9 @@ namespace {
 // Index codes that ask for some of the layers.
 enum LayerIndex : uint32_t { AsCaptured = 241, AsStored = 242, EditsOnly = 243, WithoutEdits = 244 };
 
+constexpr uint32_t kSpaceOfEmbeddedProfile = 48;  // as kZelPropertySourceColorSpace
+constexpr uint32_t kFormatWithRawSizes = 7;  // as kZelPropertyLensDataFileID, which holds it until the lens is known
+
 ZelLayers SelectLayers(ZelLayers layers, uint32_t index) {
   if (index == AsCaptured || index == AsStored || index == WithoutEdits) layers.memory = nullptr;
   if (index == AsCaptured || index == EditsOnly) layers.file = nullptr;
@@ -98,9 +101,11 @@ class PropertyRead {
 
 bool PropertyRead::LimitedModeOffers() {
   CZelCombinedRecipe all(photo_.layers()), edits(photo_.recipes());
-  const ZelPropertyID plain = id & ~kZelPropertyIDSystemFlag;
+  // An id with the flag asks what the camera recorded. That exists where the setting does, also while one of the
+  // switches below hides the setting.
+  const ZelPropertyID setting = id & ~kZelPropertyIDSystemFlag;
   const ZelLimitedModeState state = LimitedModeStateOf(photo_);
-  if (!ZelIsPropertyAllowedInLimitedMode(plain, state) || !ZelIsLensPropertyAvailable(all, plain)) return false;
+  if (!ZelIsPropertyAllowedInLimitedMode(setting, state) || !ZelIsLensPropertyAvailable(all, setting)) return false;
   switch (id) {
     case kZelPropertyLimitedModeValue1:
     case kZelPropertyLimitedModeValue2:
@@ -121,7 +126,7 @@ bool PropertyRead::LimitedModeOffers() {
 // Whether its file, camera and lens have the setting, and the other settings leave it a use.
 bool PropertyRead::PhotoOffers() {
   const FileFacts& facts = photo_.facts;
-  const auto canLift = [&] {
+  const auto hasUseForAutoBrightness = [&] {
     return view.GetOr(prop::LinearTone, 0) != 1 &&
            !(facts.highlightRange && HighlightRangeReplacesAutoBrightness(facts.modelID));
   };
@@ -140,9 +145,9 @@ bool PropertyRead::PhotoOffers() {
     case kZelPropertyDiffractionCorrection:
       return OffersDiffractionCorrection(photo_) && !ZelIsCVXEnabled(view, *photo_.parse);
     case kZelPropertyAutoBrightness:
-      return !facts.isRaw() || canLift();
+      return !facts.isRaw() || hasUseForAutoBrightness();
     case kZelPropertyUseLiraReference:
-      return OffersLiraReference(photo_) && view.StateOf(prop::AutoBrightness) != 0 && canLift();
+      return OffersLiraReference(photo_) && view.StateOf(prop::AutoBrightness) != 0 && hasUseForAutoBrightness();
     case kZelPropertyRestorationAvailable:
       return !facts.smallRaw;
     case kZelPropertyRestorationAmount: {
@@ -157,7 +162,7 @@ bool PropertyRead::PhotoOffers() {
       return facts.isRaw() && !facts.neutralColor && !facts.smallRaw && photo_.status.developable;
     case kZelPropertyCameraToneTables:
       return facts.asShotPreset && view.GetOr(prop::LooksetID, 0) == kLooksetAsShot;
-    case kZelPropertyRawSizeCode:
+    case kZelPropertyRawSizeCode:  // HDR mode and the shot setting have the full size only
       return SupportsReducedRawSizes(facts) && photo_.modes.hdr <= 0 && photo_.modes.shotSetting != 1;
     default:
       return true;
@@ -175,7 +180,7 @@ ZelError PropertyRead::ResolvedMovieFrame() {
   return Answer(frames);
 }
 
-// Where the focal length that a correction uses lies in the range that the lens allows around the one as shot.
+// Where the focal length that distortion mode 1 uses lies in the range that the lens allows around the one as shot.
 ZelError PropertyRead::FocalLengthFraction() {
   if (!photo_.facts.isRaw() || size != sizeof(double) || view.GetOr(prop::DistortionMode, kNoValue) != 1)
     return kZelError_NotSupported;
@@ -191,7 +196,7 @@ ZelError PropertyRead::DustDeleteActive() {
   if (size < sizeof(uint32_t)) return kZelError_SizeMismatch;
   if (!photo_.parse->HasValue(kZelPropertyDustDeleteData)) return kZelError_NotSupported;
   const auto* history = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
-  if (history && history->status() != 0) return Answer(history->status());
+  if (history && history->status() != 0) return Answer(history->status());  // the code with which it has failed
   return Answer(uint32_t{history && history->HasDustDeleteRecord()});
 }
 
@@ -199,7 +204,8 @@ ZelError PropertyRead::ModelCodeText() {
   if (size < 8) return kZelError_SizeMismatch;
   const uint32_t model = view.GetOr(prop::ModelID, 0);
   if (!ZelIsGen100GroupModel(model)) return kZelError_NotSupported;
-  // The hexadecimal digits of the model read as a decimal number, as far as they are one, and written as an octal one.
+  // Hosts expect the hexadecimal digits of the model read as a decimal number, as far as they are one, and written as
+  // an octal one.
   char digits[16];
   std::snprintf(digits, sizeof digits, "%x", model & 0xFFFF);
   uint16_t number = 0;  // at most 9999
@@ -219,7 +225,7 @@ ZelError PropertyRead::RestorationActive() {
 // Of the last restoration, as long as the settings are still those that it was made with.
 ZelError PropertyRead::RestorationGainTable() {
   std::array<int32_t, 33> table;
-  if (size != sizeof table) return kZelError_NullPointer;
+  if (size != sizeof table) return kZelError_NullPointer;  // the code that hosts expect
   if (!photo_.process) return kZelError_DataMissing;
   if (!view.IsOn(prop::RestorationAmount)) return kZelError_NotSupported;
   if (!photo_.process->IsLensCacheValid(view)) return kZelError_DataMissing;
@@ -268,6 +274,7 @@ ZelError PropertyRead::PresetParameter() {
   const bool cameraTone =
       photo_.facts.asShotPreset && lookset == kLooksetAsShot && view.GetOr(prop::CameraToneTables, 0) == 1;
   const bool linear = view.GetOr(prop::LinearTone, 0) == 1;
+  // The tone tables of the camera are made from its curve, which therefore counts beside linear tone too.
   if (id == kZelPropertyLevelRecord) return LevelRecord(block, linear && !cameraTone);
   if ((linear || cameraTone) &&
       (id == kZelPropertyLooksetContrast || id == kZelPropertyShadow || id == kZelPropertyHighlight))
@@ -290,20 +297,19 @@ ZelError PropertyRead::Value() {
       return FocalLengthFraction();
     case kZelPropertyDistortionMaximum:
     case kZelPropertyDistortionMinimum: {
-      double amount = 0;
-      Check(view.Get(prop::DistortionCorrection, &amount));
+      view.Require(prop::DistortionCorrection);  // there is no range without it
       const bool more = !IsInLimitedMode(photo_) &&
                         IsLensCorrectionAvailable(photo_.facts.modelID, photo_.parse->GetOr(prop::LensID, 0));
       return Answer(id == kZelPropertyDistortionMaximum ? (more ? 120.0 : 100.0) : (more ? -20.0 : 0.0));
     }
     case kZelPropertySourceColorSpace:
-      return photo_.parse->GetOr(prop::HasICCProfile, 0) == 1 ? Answer(uint32_t{48}) : AskLayers();
+      return photo_.parse->GetOr(prop::HasICCProfile, 0) == 1 ? Answer(kSpaceOfEmbeddedProfile) : AskLayers();
     case kZelPropertyRestorationDataMissing:
       return photo_.facts.package ? Answer(uint32_t{0}) : AskLayers();
     case kZelPropertyRestorationAvailable: {
       uint32_t available = 0;
       const ZelError error = ZelCheckCVXLensData(photo_.parse.get(), &available);
-      Check(Answer(available));
+      Check(Answer(available));  // hosts get the 0 beside a refusal too
       return error;
     }
     case kZelPropertyRestorationActive:
@@ -311,7 +317,7 @@ ZelError PropertyRead::Value() {
     case kZelPropertyRunRestorationGainTable:
       return RestorationGainTable();
     case kZelPropertyLensDataFileID:
-      return photo_.facts.rawSizes ? Answer(uint32_t{7}) : AskLayers();
+      return photo_.facts.rawSizes ? Answer(kFormatWithRawSizes) : AskLayers();
     case kZelPropertyDustDeleteActive:
       return DustDeleteActive();
     case kZelPropertyCopyStampActive:
@@ -322,7 +328,7 @@ ZelError PropertyRead::Value() {
       return Answer(uint32_t{CZelCombinedRecipe(photo_.layers()).HasValue(kZelPropertyEmbeddedRecipe)});
     case kZelPropertyModelCodeText:
       return ModelCodeText();
-    default:
+    default:  // an index that chooses layers asks for the value that stands there, not for that of the Lookset in use
       return photo_.facts.isRaw() && ZelIsPresetParameterId(id) && index < AsCaptured ? PresetParameter() : AskLayers();
   }
 }
@@ -338,7 +344,7 @@ ZelError zel::ReadPropertySize(PhotoState& photo, ZelPropertyID id, uint32_t ind
 
 ZelError zel::ReadProperty(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
   const LockScope scope(*photo.lock);
-  if (index == EditsOnly)
+  if (index == EditsOnly)  // a host can ask for what it has written before the file can be read
     return ZelGetComputedPropertyData(SelectLayers(photo.layers(), index), id, static_cast<int32_t>(index), size, data);
   if (const ZelError error = Refresh(photo); error != kZelError_None) return error;
   // What a value is worked out from may be missing; readers pass over that as over any other refusal.

@@ -43,14 +43,14 @@ uint32_t LeastSize(ZelPropertyID id) {
 
 // Whether a value is refused because no develop makes this correction. While it is off any value may stand.
 bool AsksForMissingCorrection(PhotoState& photo, ZelPropertyID id, double amount) {
-  const bool diffraction = id == kZelPropertyDiffractionCorrection;
+  const bool ofFringes = id != kZelPropertyDiffractionCorrection;  // red and blue have no switch of their own
   uint32_t on = 0;
-  IfPossible(ReadPropertyState(photo, diffraction ? id : kZelPropertyChromaticAberrationCorrection, &on));
+  IfPossible(ReadPropertyState(photo, ofFringes ? kZelPropertyChromaticAberrationCorrection : id, &on));
   CZelCombinedRecipe view(photo.layers());
   return on != 0 && IsMissingLensCorrection(view, photo.atCapture.get(), id, amount);
 }
 
-using Reply = std::optional<ZelError>;
+using Reply = std::optional<ZelError>;  // what the write ends with
 constexpr std::nullopt_t kGoOn = std::nullopt;
 constexpr ZelError kIgnored = kZelError_None;
 
@@ -80,14 +80,14 @@ class PropertyWrite {
 
   Reply SwitchDeveloping();
   Reply CheckLimitedMode();
-  Reply CheckRaw();
+  Reply FitToRawFile();
   Reply CheckLens();
   Reply PresetParameter();
   Reply ImageLimitedMode();
   Reply CarryAlong();
   Reply ToneCurveSliders();
   Reply QuarterTurn();
-  ZelError Special();
+  ZelError WriteSetting();
   ZelError RawSize();
 
   PhotoState& photo_;
@@ -102,8 +102,8 @@ Reply PropertyWrite::SwitchDeveloping() {
   if (id != kZelPropertyDevelopSupported && id != kZelPropertyDevelopOffKeepOrientation) return kGoOn;
   const bool keepsOrientation = id == kZelPropertyDevelopOffKeepOrientation;
   if (keepsOrientation) photo_.status.keepOrientation = true;
-  const bool off = Value<uint32_t>() == (keepsOrientation ? 1 : 0);
-  if (!off) return SwitchDevelopingOn(photo_);
+  const uint32_t off = keepsOrientation ? 1 : 0;  // one id names the switching off, the other the developing
+  if (Value<uint32_t>() != off) return SwitchDevelopingOn(photo_);
   SwitchDevelopingOff(photo_);
   return kZelError_None;
 }
@@ -117,27 +117,24 @@ Reply PropertyWrite::CheckLimitedMode() {
     state = LimitedModeStateOf(photo_);
   }
   if (!ZelIsPropertyAllowedInLimitedMode(id, state)) return kZelError_NotSupported;
+  // In this mode RAW data are sharpened, and never the finished picture.
   return id == kZelPropertySharpnessMode && Value<uint32_t>() != kSharpenRawData ? Reply(kIgnored) : kGoOn;
 }
 
-Reply PropertyWrite::CheckRaw() {
+Reply PropertyWrite::FitToRawFile() {
   if (!photo_.facts.isRaw() || !photo_.status.parsed || !photo_.parse) return kGoOn;
   if (id == kZelPropertyFocalLengthOverrideFraction) {
-    const double value = ZelFractionToRangeValue(photo_.parse->GetOr(prop::ShortestFocalLength, 0),
-                                                 photo_.parse->GetOr(prop::LongestFocalLength, 0),
-                                                 photo_.parse->GetOr(prop::FocalLength, 0), Value<double>());
-    const ZelError error = photo_.memory->Set(prop::FocalLengthOverride, value);
+    const double length = ZelFractionToRangeValue(photo_.parse->GetOr(prop::ShortestFocalLength, 0),
+                                                  photo_.parse->GetOr(prop::LongestFocalLength, 0),
+                                                  photo_.parse->GetOr(prop::FocalLength, 0), Value<double>());
+    const ZelError error = photo_.memory->Set(prop::FocalLengthOverride, length);
     photo_.memory->ResetIfHeld(id);
     return error;
   }
   if (HasLegacyEngineModel(*photo_.parse)) {
     if (id == kZelPropertyTintShift || id == kZelPropertyTemperatureShift) return kIgnored;
-    if (RuleOf(id).Is(WholeSteps)) {
-      if (!data) return kZelError_NullPointer;
-      if (size < sizeof(double)) return kZelError_SizeMismatch;
-      Replace(std::trunc(Value<double>()));
-    }
-    TruncateAdjustmentRecords(*photo_.memory);
+    if (RuleOf(id).Is(WholeSteps)) Replace(std::trunc(Value<double>()));
+    TruncateAdjustmentRecords(*photo_.memory);  // a recipe may have brought some with fractions
   }
   if (id == kZelPropertyWhiteBalanceMode && Value<uint32_t>() == kZelWhiteBalance_SecondAuto &&
       photo_.parse->GetOr(prop::OffersWhiteBalance23, 0) == 0)
@@ -182,7 +179,7 @@ Reply PropertyWrite::ImageLimitedMode() {
   if (!photo_.status.parsed) return kZelError_None;
   photo_.parse->SetIfHeld(prop::CachedImageLimitedMode, photo_.modes.limited);
   SetupAtCaptureRecipe(photo_);
-  if (photo_.file) photo_.file = CreateMemoryRecipe(photo_.facts);
+  if (photo_.file) photo_.file = CreateMemoryRecipe(photo_.facts);  // the refresh after limited mode reads it again
   photo_.status.readInLimitedMode = true;
   return photo_.modes.limited != 0 ? kZelError_None : Refresh(photo_);
 }
@@ -248,14 +245,15 @@ Reply PropertyWrite::CarryAlong() {
 }
 
 ZelError PropertyWrite::RawSize() {
-  if (photo_.parse && (photo_.modes.hdr == 1 || photo_.modes.shotSetting != 0)) return kIgnored;
+  const bool needsFullSize = photo_.modes.hdr == 1 || photo_.modes.shotSetting != 0;
+  if (photo_.parse && needsFullSize) return kIgnored;
   if (photo_.parse && !SupportsReducedRawSizes(photo_.facts)) return kZelError_NotSupported;
   const ZelError error = Write();
   if (error != kZelError_None || !photo_.parse) return error;
   return ApplyRawSizeChange(photo_, Value<uint32_t>());
 }
 
-ZelError PropertyWrite::Special() {
+ZelError PropertyWrite::WriteSetting() {
   switch (id) {
     case kZelPropertyHDRMode: {
       if (!photo_.status.parsed) {
@@ -283,7 +281,7 @@ ZelError PropertyWrite::Special() {
     case kZelPropertyColorSpace: {
       const uint32_t space = Value<uint32_t>();
       if (space == kNoValue || (photo_.parse && (photo_.modes.hdr == 1 || photo_.facts.fileKind == kZelFileKind_HEIF)))
-        return kIgnored;
+        return kIgnored;  // HDR pictures have the colours of BT.2020
       if (space == 0 && photo_.parse) Replace(photo_.parse->GetOr(prop::ColorSpace, 1));  // that of the file
       return Write();
     }
@@ -291,7 +289,7 @@ ZelError PropertyWrite::Special() {
       if (photo_.status.parsed && !photo_.facts.isRaw()) Replace(kSharpenPicture);
       return Write();
     case kZelPropertyColorFilterPattern:
-    case kZelPropertyWhiteBalanceRecord:
+    case kZelPropertyWhiteBalanceRecord:  // no edits: they replace what the file says
       return photo_.parse ? photo_.parse->SetPropertyData(id, 0, size, data) : kIgnored;
     case kZelPropertyRawSizeCode:
       return RawSize();
@@ -325,16 +323,17 @@ ZelError PropertyWrite::Run() {
     if (!data) return kZelError_NullPointer;
     if (size < least || (IsHueChange(id) && size != least)) return kZelError_SizeMismatch;
   }
+  // Hosts expect that a package takes another distance all the same.
   if (IsFixedByPackage(photo_.facts, id) && id != kZelPropertySubjectDistance) return kIgnored;
   if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
 
   using Rule = Reply (PropertyWrite::*)();
-  for (const Rule rule : {&PropertyWrite::SwitchDeveloping, &PropertyWrite::CheckLimitedMode, &PropertyWrite::CheckRaw,
-                          &PropertyWrite::CheckLens, &PropertyWrite::PresetParameter, &PropertyWrite::ImageLimitedMode,
-                          &PropertyWrite::CarryAlong})
+  for (const Rule rule : {&PropertyWrite::SwitchDeveloping, &PropertyWrite::CheckLimitedMode,
+                          &PropertyWrite::FitToRawFile, &PropertyWrite::CheckLens, &PropertyWrite::PresetParameter,
+                          &PropertyWrite::ImageLimitedMode, &PropertyWrite::CarryAlong})
     if (const Reply reply = (this->*rule)()) return *reply;
 
-  if (id & kZelPropertyIDAtCaptureFlag) {
+  if (id & kZelPropertyIDAtCaptureFlag) {  // only the rating can be changed as shot; others are written as edits
     id &= ~kZelPropertyIDAtCaptureFlag;
     if (id == kZelPropertyRating) {
       if (const ZelError error = Refresh(photo_); error != kZelError_None) return error;
@@ -342,7 +341,7 @@ ZelError PropertyWrite::Run() {
                                                       : kZelError_PartMissing;
     }
   }
-  return Special();
+  return WriteSetting();
 }
 
 }  // namespace

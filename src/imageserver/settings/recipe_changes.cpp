@@ -60,7 +60,7 @@ bool Changes(const ZelPresetBlock& block, CZelRecipe& given, ZelPropertyID id) {
   const std::vector<uint8_t> value = ReadBytes(given, id);
   ZelPresetBlock changed = block;
   IfPossible(ZelSetPresetBlockField(changed, id, static_cast<uint32_t>(value.size()), value.data()));
-  changed.levels.bitDepth = block.levels.bitDepth;
+  changed.levels.bitDepth = block.levels.bitDepth;  // no setting: it carries the marks of a paste
   return std::memcmp(&changed, &block, sizeof block) != 0;
 }
 
@@ -74,8 +74,8 @@ void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
     if (Changes(block, given, id)) WriteIfGiven(photo, given, id);
 }
 
-// What is written reaches all Looksets. A value that the chosen one has already is left out: it would take the steps of
-// the camera out of the shot. Levels and sharpness always reach all.
+// What is written reaches all Looksets. A value that the chosen one has already is left out: it would replace the steps
+// that were set in the camera, which the Lookset as shot has. Levels and sharpness always reach all.
 void WriteLooksetSettings(PhotoState& photo, CZelRecipe& given) {
   CZelCombinedRecipe view(photo.recipes());
   ZelPresetBlock block;
@@ -256,7 +256,7 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
     IfHeld(photo.memory->SetState2(id, CZelProperty::kRevertedToCapture));
   }
   photo.memory->SetModified(true);
-  photo.memory->SetOption(1);
+  photo.memory->SetOption(1);  // the refresh is to drop saved corrections that the lens has no data for
   if (photo.modes.shotSetting != 0) {
     photo.memory->SetIfHeld(prop::ShotSetting, 0);
     SetShotSetting(photo, 0);

@@ -28,7 +28,8 @@ bool OnlyRates(CZelRecipe& edits) {
 ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   const LockScope scope(*photo.lock);
   if (!HasEdits(photo, photo.memory.get())) return kZelError_None;
-  // Whoever only rates a photo must not take back what another program has saved since this one read it.
+  // Saved settings that could not be read are looked for again. And whoever only rates a photo must not take back what
+  // another program has saved since this one read it.
   if (photo.status.developable && (photo.status.fileRecipeDenied || OnlyRates(*photo.memory)) && StillHasItsFile(photo))
     photo.status.rereadFileRecipe = true;
   const ZelError refreshed = Refresh(photo);
@@ -48,7 +49,7 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   recipe->SetModelID(photo.facts.modelID);
   if (photo.facts.fileKind == kZelFileKind_HEIF && !photo.memory->HasValue(prop::Rating) && StillHasItsFile(photo)) {
     auto stored = MakeZel<CZelRecipe>();  // another program may have rated the photo since it was opened
-    const ZelError read = ReadStoredRecipe(photo, *stored, false);
+    const ZelError read = ReadStoredRecipe(photo, *stored, /*beforeParsing=*/false);
     if (IsOutOfReach(read)) return kZelError_SharingViolation;
     if (read == kZelError_None) {
       recipe->ResetIfHeld(prop::Rating);

@@ -61,7 +61,7 @@ class OutputRecipe {
     if (IsLimitedModeSet(photo_.modes)) KeepLimitedSettings();
     Reset(kZelPropertyEmbeddedRecipe);
     TellUserLookset();
-    AddWhatFilesKnow();
+    TellOfThisPhoto();
     TellWhatTheyCountFrom(photo_, recipe);
     if (IsAsShotPresetSelected(photo_.facts, view)) Reset(prop::LinearTone);
     KeepLensSettings();
@@ -84,7 +84,7 @@ class OutputRecipe {
   void KeepLimitedSettings();
   void AttachUserLookset();
   void TellBases();
-  void AddWhatFilesKnow();
+  void TellOfThisPhoto();
   // What another setting hides stays out, unless that one comes along: an undo has to bring back both. A recipe without
   // it gets no value in its place, which would take that of another photo away.
   void KeepLensSettings();
@@ -103,10 +103,11 @@ void OutputRecipe::KeepLimitedSettings() {
   if (!gamutShot) ResetGamutTableSettings(recipe);
   if (gamut) ResetPresetSettings(recipe);
   Reset(prop::ModelLevelRecord, prop::DistortionMode, prop::FocalLengthOverrideFraction, prop::FocalLengthOverride);
-  const uint32_t locked = recipe.GetOr(prop::ChromaticAberrationLocked, 1);
-  if (locked != 0)
+  const uint32_t fringesLocked = recipe.GetOr(prop::ChromaticAberrationLocked, 1);
+  if (fringesLocked != 0)
     Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue);
-  if (recipe.GetOr(prop::VignettingLocked, locked) != 0) Reset(prop::VignettingCorrection);
+  // Without a lock of its own vignetting goes by that of the fringes.
+  if (recipe.GetOr(prop::VignettingLocked, fringesLocked) != 0) Reset(prop::VignettingCorrection);
 }
 
 // One of the camera's user Looksets travels with its tables, since other cameras do not have it.
@@ -122,7 +123,7 @@ void OutputRecipe::AttachUserLookset() {
   uint32_t base = 0;
   if (!name || !first || !second || ZelResolveLooksetId(&view, &base) != kZelError_None) return;
   const auto custom = MakeZel<CZelCustomLKData>();
-  custom->version = 1;
+  custom->version = 1;  // made of the blocks below, without a preset file
   custom->name = name;
   auto baseBytes = std::make_shared<std::vector<uint8_t>>(sizeof base);
   StoreAs(baseBytes->data(), base);
@@ -142,7 +143,8 @@ void OutputRecipe::TellBases() {
   }
 }
 
-void OutputRecipe::AddWhatFilesKnow() {
+// What a paste or its reader needs to know of this photo.
+void OutputRecipe::TellOfThisPhoto() {
   double fraction = 0;
   if (recipe.HasValue(prop::FocalLengthOverride) &&
       ReadValue(photo_, prop::FocalLengthOverrideFraction, &fraction) == kZelError_None)
@@ -150,8 +152,7 @@ void OutputRecipe::AddWhatFilesKnow() {
   recipe.SetIfHeld(prop::PastedExposureBase, photo_.parse->GetOr(prop::ExposureBase, 1200));
   uint32_t step = 0;
   if (photo_.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe.SetIfHeld(prop::PastedUsesKTOStep, step);
-  const uint32_t offersRow = 1;
-  if (ZelIsGen100GroupModel(photo_.facts.modelID)) recipe.SetIfHeld(prop::PastedOffersToneCurveRow, offersRow);
+  if (ZelIsGen100GroupModel(photo_.facts.modelID)) recipe.SetIfHeld(prop::PastedOffersToneCurveRow, 1);
 }
 
 void OutputRecipe::KeepLensSettings() {
@@ -287,7 +288,7 @@ ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZ
       if (layer && layer->HasValue(id)) return layer->CopyIfHeld(recipe, id);
   };
   for (const uint32_t id : ids) {
-    if (id & kZelPropertyIDSystemFlag) continue;
+    if (id & kZelPropertyIDSystemFlag) continue;  // what the camera recorded is no setting
     const auto plain = HeldAs(static_cast<ZelPropertyID>(id & ~kZelPropertyIDAtCaptureFlag));
     if (id & kZelPropertyIDAtCaptureFlag) {
       if (photo.atCapture) photo.atCapture->CopyIfHeld(recipe, plain);

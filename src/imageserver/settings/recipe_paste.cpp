@@ -55,7 +55,7 @@ class Paste {
   PhotoState& photo_;
   Retouching& retouching_;
   const ZelRef<CZelRecipe> pasted;
-  std::optional<uint32_t> lookset_;
+  std::optional<uint32_t> lookset_;  // the pasted one, as this photo can have it
   std::optional<ZelPresetBlock> block_;
   std::optional<ZelPresetBlock> customBlock_;  // of a pasted custom Lookset
   ZelRef<CZelCustomLKData> custom_;
@@ -104,7 +104,7 @@ void Paste::TakeLookset() {
   const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(pasted.get()));
   const bool hasTables = custom_ && custom_->tables[0];
   lookset_ = hasTables || !IsBuiltInLookset(base) ? uint32_t{kLooksetCustom} : base;
-  if (*lookset_ == kLooksetCustom) block_.reset();
+  if (*lookset_ == kLooksetCustom) block_.reset();  // it comes with a block of its own
   pasted->SetIfHeld(prop::LooksetID, *lookset_);
   Reset(kZelPropertyPresetBlockUser);
 }
@@ -126,6 +126,7 @@ void Paste::DropLensSettings() {
     for (const ZelPropertyID id : kSettingsWith<LensCorrection>) DropLensSetting(id);
     return;
   }
+  // Few lenses can be corrected beyond 0 to 100 percent.
   const double distortion = pasted->GetOr(prop::DistortionCorrection, 0);
   const uint32_t state = pasted->StateOf(prop::DistortionCorrection);
   if (state == 1 && (distortion < 0 || distortion > 100) &&
@@ -162,7 +163,7 @@ void Paste::DropLookset() {
     if (pasted->HasValue(prop::LinearTone)) pasted->SetIfHeld(prop::LinearTone, 0);
   } else if (pasted->HasValue(prop::CameraToneTables)) {
     Reset(prop::CameraToneTables, prop::LinearTone);
-    if (block_) block_->linearTone = 0xFFFFFFFF;
+    if (block_) block_->linearTone = kNoValue;
   }
   const bool drop =
       lookset_ && ((*lookset_ == kLookset135 && (!photo_.facts.offersLookset135 || photo_.facts.neutralColor)) ||
@@ -175,7 +176,6 @@ void Paste::DropLookset() {
 
 // Levels refer to the exposure of the photo they come from; the next refresh brings them to that of this one.
 void Paste::MarkLevels() {
-  if (!pasted->HasValue(prop::PastedExposureBase)) return;
   if (pasted->GetOr(prop::PastedExposureBase, 0) == 0) return;
   ZelLevelRecord record{};
   if (pasted->ReadRecord(prop::LevelRecord, &record)) {
@@ -208,7 +208,7 @@ void Paste::ResetOwnOfOtherPhoto() {
       Reset(kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
             kZelPropertyClickWhiteBalanceRecord);
   }
-  switch (pasted->GetOr(prop::SharpnessMode, 2)) {
+  switch (pasted->GetOr(prop::SharpnessMode, kNoValue)) {
     case kSharpenPicture:
       Reset(prop::SharpnessStrength, prop::SharpnessFineness, prop::SharpnessThreshold);
       break;
@@ -229,7 +229,7 @@ void Paste::CompleteSharpness() {
                           : base == kLooksetNeutral || base == kLooksetExact ? 0.0
                                                                              : 3.0;
   if (!photo_.status.parsed) photo_.pending.pastedPreset = true;
-  if (hadCustom_ && photo_.status.parsed) return;
+  if (hadCustom_ && photo_.status.parsed) return;  // the photo keeps that of the one before
   const auto complete = [this](Property<double> id, double value) {
     if (!pasted->HasValue(id.id)) photo_.memory->SetIfHeld(id, value);
   };
@@ -280,8 +280,7 @@ ZelError Paste::Run() {
   if (photo_.facts.isRaw() && lookset_) {
     const ZelPropertyID place = ZelLooksetPropertyId(photo_.memory->GetOr(prop::LooksetID, 0));
     ZelPresetBlock block{};
-    if (place != 0 && photo_.memory->HasValue(place) && photo_.memory->ReadRecord(place, &block) &&
-        ZelStorePresetParametersInBlock(*photo_.memory, block))
+    if (photo_.memory->ReadRecord(place, &block) && ZelStorePresetParametersInBlock(*photo_.memory, block))
       IfHeld(photo_.memory->WriteRecord(place, block));
   }
   photo_.memory->SetModified(true);

@@ -68,7 +68,7 @@ void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
     if (!ReadPresetBlock(recipe, place, &block)) continue;
     ZelPresetBlock changed = block;
     IfPossible(ZelSetPresetBlockField(changed, id, static_cast<uint32_t>(value.size()), value.data()));
-    changed.levels.bitDepth = block.levels.bitDepth;
+    changed.levels.bitDepth = block.levels.bitDepth;  // no setting: it carries the marks of a paste
     if (std::memcmp(&changed, &block, sizeof block) != 0) IfHeld(recipe.WriteRecord(place, changed));
   }
 }
