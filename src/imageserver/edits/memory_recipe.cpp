@@ -28,6 +28,7 @@ namespace {
 
 // ---- settings that were set back: their value or state comes from another layer ----
 
+// Who sets only the state of a setting leaves its value to the saved settings, and the other way round.
 void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
   uint32_t state = 1, valueMark = 0, stateMark = 0;
   if (memory.GetState2(id, &valueMark) != kZelError_None || memory.GetState3(id, &stateMark) != kZelError_None) return;
@@ -38,15 +39,15 @@ void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRe
     uint32_t word = 1;
     return layer.GetPropertyState(id, &word) == kZelError_None ? word : 1;
   };
-  bool taken = false;
+  bool stateFound = false;
   if (stateMark == CZelProperty::kRevertedToSaved && file && file->HasValue(id)) {
     state = stateOf(*file);
     IfHeld(file->GetState3(id, &stateMark));
-    taken = true;
+    stateFound = true;
   } else if (CZelProperty::IsReverted(stateMark) && captured.HasValue(id)) {
     state = stateOf(captured);
     stateMark = CZelProperty::kCaptured;
-    taken = true;
+    stateFound = true;
   }
   if (valueMark == CZelProperty::kRevertedToCapture) {
     captured.CopyIfHeld(memory, id);
@@ -54,7 +55,7 @@ void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRe
   } else if (valueMark == CZelProperty::kRevertedToSaved) {
     if (file && file->CopyPropertyTo(memory, id) == kZelError_None) {
       IfHeld(file->GetState2(id, &valueMark));
-    } else if (!taken && captured.CopyPropertyTo(memory, id) == kZelError_None) {
+    } else if (!stateFound && captured.CopyPropertyTo(memory, id) == kZelError_None) {
       valueMark = CZelProperty::kCaptured;
     }
   }
@@ -83,20 +84,23 @@ void DropWhatTheFileCannotHave(PhotoState& photo) {
   if (!photo.facts.lensFlag)
     ResetAll(memory,
              {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
-  if (HasValidLensEntry(photo.parse.get())) memory.ResetIfHeld(kZelPropertySubjectDistance);
+  if (HasValidLensEntry(photo.parse.get()))  // the file brings correction points, which know no distance
+    memory.ResetIfHeld(kZelPropertySubjectDistance);
   if (!photo.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto)
-    Put(memory, prop::WhiteBalanceMode, 0);
-  if (photo.parse && (memory.GetOr(prop::ColorSpace, 1) == 0 || photo.facts.fileKind == kZelFileKind_HEIF))
+    Put(memory, prop::WhiteBalanceMode, kZelWhiteBalance_Auto);
+  constexpr uint32_t kColorSpaceOfFile = 0;
+  if (memory.GetOr(prop::ColorSpace, 1) == kColorSpaceOfFile || photo.facts.fileKind == kZelFileKind_HEIF)
     Put(memory, prop::ColorSpace, photo.parse->GetOr(prop::ColorSpace, 1));
   if (!photo.facts.asShotPreset) memory.ResetIfHeld(kZelPropertyCameraToneTables);
   if (!OffersDiffractionCorrection(photo)) memory.ResetIfHeld(kZelPropertyDiffractionCorrection);
   DropLookset(memory, photo.facts);
   if (!photo.facts.newGeneration) memory.ResetIfHeld(kZelPropertyAutoBrightness);
+  if (!OffersLiraReference(photo)) memory.ResetIfHeld(kZelPropertyUseLiraReference);
 }
 
 void ApplyFocalLengthFraction(PhotoLayers& photo) {
   double fraction = 0;
-  if (!photo.parse || photo.memory->Get(prop::FocalLengthOverrideFraction, &fraction) != kZelError_None) return;
+  if (photo.memory->Get(prop::FocalLengthOverrideFraction, &fraction) != kZelError_None) return;
   const double length = ZelFractionToRangeValue(photo.parse->GetOr(prop::ShortestFocalLength, 0),
                                                 photo.parse->GetOr(prop::LongestFocalLength, 0),
                                                 photo.parse->GetOr(prop::FocalLength, 0.0), fraction);
@@ -105,16 +109,10 @@ void ApplyFocalLengthFraction(PhotoLayers& photo) {
 }
 
 void ApplyShotSetting(PhotoState& photo) {
-  if (!photo.parse) return;
-  if (!OffersShotSetting(photo)) {
-    photo.memory->ResetIfHeld(kZelPropertyShotSetting);
-  } else {
-    const uint32_t wanted = CZelCombinedRecipe(photo.recipes()).GetOr(prop::ShotSetting, 0);
-    if (wanted != 0 && IsAtReducedRawSize(photo.facts)) ChooseFullRawSize(photo);
-    SetShotSetting(photo, wanted);
-  }
-
-  if (!OffersLiraReference(photo)) photo.memory->ResetIfHeld(kZelPropertyUseLiraReference);
+  if (!OffersShotSetting(photo)) return photo.memory->ResetIfHeld(kZelPropertyShotSetting);
+  const uint32_t wanted = CZelCombinedRecipe(photo.recipes()).GetOr(prop::ShotSetting, 0);
+  if (wanted != 0 && IsAtReducedRawSize(photo.facts)) ChooseFullRawSize(photo);  // the only one that it works at
+  SetShotSetting(photo, wanted);
 }
 
 // ---- settings that were written in another form ----
@@ -129,13 +127,13 @@ void ConvertToneCurve(CZelRecipe& memory, ICZelPropertyContainer& view) {
   ZelToneCurveSet set;
   InitToneCurveSet(&set);
   view.ReadRecord(prop::ToneCurveSet, &set);
-  const auto follow = [&](bool moved) {
+  const auto readSlidersBack = [&](bool moved) {
     if (!moved) return;
     memory.SetIfHeld(prop::ToneCurveBrightness, ZelCalcBrightnessFromLevels(set.master));
     memory.SetIfHeld(prop::ToneCurveContrast, ZelCalcContrastFromLevels(set.master));
   };
-  if (hasBrightness) follow(ZelApplyBrightnessToToneCurve(brightness, set.master));
-  if (hasContrast) follow(ZelApplyContrastToToneCurve(contrast, brightness, set.master));
+  if (hasBrightness) readSlidersBack(ZelApplyBrightnessToToneCurve(brightness, set.master));
+  if (hasContrast) readSlidersBack(ZelApplyContrastToToneCurve(contrast, brightness, set.master));
   std::array<ZelToneCurve, 3> channels{set.red, set.green, set.blue};
   if (memory.ReadRecord(kZelPropertyChannelToneCurves, &channels)) {
     set.red = channels[0];
@@ -164,45 +162,7 @@ void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
   TruncateAdjustmentRecords(memory);
 }
 
-}  // namespace
-
-void DropHistoriesOfOtherSizes(CZelRecipe& recipe, CZelParseData* parse) {
-  const auto fits = [&](ZelPropertyID id) {
-    const auto* history = recipe.GetObject<CZelCopyStampHistoryData>(id);
-    // An empty one fits all: it stands for edits that were taken back.
-    return !history || history->IsEmpty() || ZelHistoryFits(parse, *history);
-  };
-  if (!fits(kZelPropertyCopyStampHistory)) recipe.ResetIfHeld(kZelPropertyCopyStampHistory);
-  if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
-  recipe.SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
-  for (const ZelPropertyID group : kZelPartAdjustmentHistories) recipe.ResetIfHeld(group);
-}
-
-void ResolveRevertedSettings(PhotoLayers& photo) {
-  if (!photo.atCapture || !photo.memory->IsModified()) return;
-  for (uint32_t i = 0; i < photo.memory->GetPropertyCount(); ++i)
-    if (ZelPropertyID id{}; photo.memory->GetPropertyIDAt(i, &id) == kZelError_None)
-      ResolveMarks(*photo.memory, id, photo.file.get(), *photo.atCapture);
-}
-
-ZelError NormalizeMemoryRecipe(PhotoState& photo) {
-  if (!photo.atCapture) return kZelError_PartMissing;
-  EnsureProcessData(photo);
-  CZelRecipe& memory = *photo.memory;
-  const auto stamp = [&] {
-    memory.SetFileKind(photo.facts.fileKind);
-    memory.SetModelID(photo.facts.modelID);
-  };
-  if (photo.status.parsed && !photo.status.developable && memory.HasValue(prop::GeometryRecord)) {
-    ZelGeometryParam captured;
-    ZelInitGeometryParam(&captured);
-    if (photo.atCapture->ReadRecord(prop::GeometryRecord, &captured))
-      IfHeld(memory.WriteRecord(prop::GeometryRecord, captured));
-  }
-  if (!memory.IsModified()) {
-    stamp();
-    return kZelError_None;
-  }
+ZelError BringIntoOrder(PhotoState& photo, CZelRecipe& memory) {
   CZelCombinedRecipe stored(nullptr, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   ResolveRevertedSettings(photo);  // what a change of HDR mode has set back
@@ -218,12 +178,42 @@ ZelError NormalizeMemoryRecipe(PhotoState& photo) {
   photo.pending.convertToneCurve = false;
   RefreshPresets(photo, stored, view);
   ApplyPendingRotation(memory, view);
-  if (!photo.facts.isRaw()) {
-    Put(memory, prop::SharpnessMode, kSharpenPicture);
-  } else if (photo.parse) {
+  if (photo.facts.isRaw()) {
     ConvertForLegacyEngine(memory, *photo.parse);
+  } else {
+    Put(memory, prop::SharpnessMode, kSharpenPicture);
   }
-  stamp();
+  return kZelError_None;
+}
+
+}  // namespace
+
+void DropHistoriesOfOtherSizes(CZelRecipe& recipe, CZelParseData* parse) {
+  const auto fits = [&](ZelPropertyID id) {
+    const auto* history = recipe.GetObject<CZelCopyStampHistoryData>(id);
+    // An empty one fits all: it stands for edits that were taken back.
+    return !history || history->IsEmpty() || ZelHistoryFits(parse, *history);
+  };
+  if (!fits(kZelPropertyCopyStampHistory)) recipe.ResetIfHeld(kZelPropertyCopyStampHistory);
+  if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
+  recipe.SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
+  for (const ZelPropertyID group : kZelPartAdjustmentHistories) recipe.ResetIfHeld(group);
+}
+
+void ResolveRevertedSettings(PhotoLayers& photo) {
+  if (!photo.memory->IsModified()) return;
+  for (uint32_t i = 0; i < photo.memory->GetPropertyCount(); ++i)
+    if (ZelPropertyID id{}; photo.memory->GetPropertyIDAt(i, &id) == kZelError_None)
+      ResolveMarks(*photo.memory, id, photo.file.get(), *photo.atCapture);
+}
+
+ZelError NormalizeMemoryRecipe(PhotoState& photo) {
+  EnsureProcessData(photo);
+  CZelRecipe& memory = *photo.memory;
+  if (memory.IsModified())
+    if (const ZelError error = BringIntoOrder(photo, memory); error != kZelError_None) return error;
+  memory.SetFileKind(photo.facts.fileKind);
+  memory.SetModelID(photo.facts.modelID);
   memory.SetModified(false);
   return kZelError_None;
 }

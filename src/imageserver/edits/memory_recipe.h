@@ -12,8 +12,8 @@ void ResolveRevertedSettings(PhotoLayers& photo);
 // Retouching that was made on a picture of another size.
 void DropHistoriesOfOtherSizes(CZelRecipe& recipe, CZelParseData* parse);
 
-// 0 and nothing done for a memory recipe without changes; 12 without an at-capture recipe. After a failure the recipe
-// stays marked as modified, so that the next call tries again.
+// For a photo whose file was read. After a failure the recipe stays marked as modified, so that the next call tries
+// again.
 ZelError NormalizeMemoryRecipe(PhotoState& photo);
 
 }  // namespace zel

@@ -20,7 +20,7 @@ void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
   length = static_cast<int32_t>(wanted);
 }
 
-// What the record leaves open is what held before the host's changes.
+// What the record leaves open (see ZelInitGeometryParam) is what held before the host's changes.
 void Complete(ZelGeometryParam& record, ICZelPropertyContainer& stored) {
   if (record.orientation == kNoValue) record.orientation = stored.GetOr(prop::Orientation, 0);
   const int64_t turned = int64_t{static_cast<int32_t>(record.orientation)} + static_cast<int32_t>(record.pendingTurn);
@@ -51,7 +51,7 @@ ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelProperty
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   CZelProcessData* const process = photo.process.get();
   ZelImageAreaRecord area{};
-  const bool knowsArea = photo.parse && photo.parse->Get(prop::ImageArea, &area) == kZelError_None;
+  const bool knowsArea = photo.parse->Get(prop::ImageArea, &area) == kZelError_None;
   Complete(record, stored);
 
   IfPossible(ZelRescaleGeometryParam({area.validWidth, area.validHeight}, &record));
