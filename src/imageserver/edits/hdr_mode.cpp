@@ -14,12 +14,12 @@ void ApplyHDRMode(PhotoState& photo, uint32_t hdr) {
   if (!OffersHDRMode(photo)) return;
   photo.modes.hdr = static_cast<int32_t>(hdr);
   if (hdr == 1) {
-    photo.memory->SetIfHeld(prop::RawSizeCode, 1);
+    photo.memory->SetIfHeld(prop::RawSizeCode, kFullRawSize);
   } else {
     IfPossible(RevertSetting(photo, prop::RawSizeCode));
   }
   IfPossible(RevertSetting(photo, prop::ColorSpace));
-  photo.memory->SetIfHeld(prop::LinearTone, 0);
+  photo.memory->SetIfHeld(prop::LinearTone, 0);  // HDR mode has none, and going back does not bring it back
   for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_ToneCurve>) IfPossible(RevertSetting(photo, id));
   for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>)
     IfPossible(RevertSetting(photo, id));
@@ -31,7 +31,7 @@ void ApplyHDRMode(PhotoState& photo, uint32_t hdr) {
 
   DescribeFileInHDRMode(*photo.parse, hdr);
   ApplyHdrModeToMemoryRecipe(photo, hdr);
-  TryRawSizeChange(photo, hdr == 1 ? 1 : DefaultRawSizeCode(photo.facts));
+  TryRawSizeChange(photo, hdr == 1 ? kFullRawSize : DefaultRawSizeCode(photo.facts));
 }
 
 void FollowStoredHDRMode(PhotoState& photo) {
@@ -43,11 +43,12 @@ void FollowStoredHDRMode(PhotoState& photo) {
 }
 
 void DescribeFileInHDRMode(CZelParseData& parse, uint32_t mode) {
+  constexpr uint32_t kWhiteOf12Bits = 4095;
   const bool hdr = mode == 1;
   if (const uint32_t recorded = parse.GetOr(prop::RecordedLooksetID, kNoLookset); IsLooksetWithoutHDRMode(recorded))
     Check(parse.Set(prop::AsShotLooksetID, hdr ? uint32_t{kLooksetStandard} : recorded));
-  Check(parse.Set(prop::WhiteLevel, parse.GetOr(hdr ? prop::HDRWhiteLevel : prop::StandardWhiteLevel, 4095)));
-  Check(parse.Set(prop::ClipLevel, parse.GetOr(hdr ? prop::HDRClipLevel : prop::StandardClipLevel, 4095)));
+  Check(parse.Set(prop::WhiteLevel, parse.GetOr(hdr ? prop::HDRWhiteLevel : prop::StandardWhiteLevel, kWhiteOf12Bits)));
+  Check(parse.Set(prop::ClipLevel, parse.GetOr(hdr ? prop::HDRClipLevel : prop::StandardClipLevel, kWhiteOf12Bits)));
 }
 
 }  // namespace zel

@@ -19,13 +19,11 @@
 namespace zel {
 namespace {
 
-constexpr uint32_t kFullSize = 1;
-
 // ---- parse data ----
 
 // The picture at this size. The decoder moves data so that green beside red comes first; smaller sizes begin there.
 ZelImageAreaRecord AreaAt(uint32_t code, ZelImageAreaRecord area, uint32_t pattern) {
-  if (ZelGetRawSizeScale256(code) == ZelGetRawSizeScale256(kFullSize)) return area;
+  if (ZelGetRawSizeScale256(code) == ZelGetRawSizeScale256(kFullRawSize)) return area;
   const CfaPhase phase = GetCfaPhase(pattern);
   const tagZelRect full{std::max(area.x - static_cast<int32_t>(phase.column), 0),
                         std::max(area.y - static_cast<int32_t>(phase.row), 0), static_cast<int32_t>(area.validWidth),
@@ -80,6 +78,7 @@ bool IsSame(CZelCopyStampHistoryData& a, CZelCopyStampHistoryData& b) {
          std::ranges::equal(a.records(), b.records(), IsSameCopyStampInfo);
 }
 
+// Edits at a new RAW size. `known` tells what the last change made of them.
 class Edits {
  public:
   Edits(ZelRescaledEdits& known, uint32_t code, tagZelSize size) : known_(known), code_(code), size_(size) {}
@@ -152,13 +151,11 @@ ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code) {
   if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return kZelError_None;
   tagZelSize size{};
   if (const ZelError error = DescribeFile(photo, code, size); error != kZelError_None) return error;
-  {
-    CZelCombinedRecipe settings(photo.recipes());
-    Edits edits(photo.kept.rescaledEdits, code, size);
-    edits.ChangeTrimming(*photo.memory, settings);
-    for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get()})
-      if (recipe) edits.ChangeHistories(*recipe);
-  }
+  CZelCombinedRecipe settings(photo.recipes());
+  Edits edits(photo.kept.rescaledEdits, code, size);
+  edits.ChangeTrimming(*photo.memory, settings);
+  for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get()})
+    if (recipe) edits.ChangeHistories(*recipe);
   SetupAtCaptureRecipe(photo);
   return kZelError_None;
 }
@@ -180,7 +177,7 @@ void ShowFileAtRawSize(PhotoState& photo, uint32_t code) {
 
 void FollowRawSize(PhotoState& photo, const ZelLayers& settings) {
   if (!SupportsReducedRawSizes(photo.facts)) return;
-  const uint32_t code = CZelCombinedRecipe(settings).GetOr(prop::RawSizeCode, kFullSize);
+  const uint32_t code = CZelCombinedRecipe(settings).GetOr(prop::RawSizeCode, kFullRawSize);
   if (code != photo.facts.rawSizeCode) ShowFileAtRawSize(photo, code);
 }
 
@@ -204,7 +201,7 @@ void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe) {
 }
 
 bool IsSizeOfPhoto(const PhotoState& photo, const tagZelSize& size) {
-  return std::ranges::any_of(std::array{kFullSize, 2u, 3u}, [&](uint32_t code) {
+  return std::ranges::any_of(std::array{kFullRawSize, 2u, 3u}, [&](uint32_t code) {
     const tagZelSize own = SizeAtRawSize(photo, code);
     return own.width == size.width && own.height == size.height;
   });
@@ -219,8 +216,8 @@ tagZelSize SizeAtRawSize(const PhotoState& photo, uint32_t code) {
 
 void ChooseFullRawSize(PhotoState& photo) {
   if (!SupportsReducedRawSizes(photo.facts) || photo.modes.hdr == 1) return;
-  photo.memory->SetIfHeld(prop::RawSizeCode, kFullSize);
-  TryRawSizeChange(photo, kFullSize);
+  photo.memory->SetIfHeld(prop::RawSizeCode, kFullRawSize);
+  TryRawSizeChange(photo, kFullRawSize);
 }
 
 }  // namespace zel

@@ -1,9 +1,11 @@
-// Everything of a photo that is measured in pixels follows the RAW size that it develops at (1 full, 2 or 3 reduced).
+// Everything of a photo that is measured in pixels follows the RAW size that it develops at.
 #pragma once
 
 #include "imageserver/state/photo_state.h"
 
 namespace zel {
+
+constexpr uint32_t kFullRawSize = 1;  // of kZelPropertyRawSizeCode; 2 and 3 are reduced
 
 // The photo changes its size, with the settings as shot and all edits.
 ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code);

@@ -29,19 +29,19 @@ ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
 
 // What a setting of the Lookset in use has left in the preset blocks.
 void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
-  const bool all = ZelGetSettingsPerLookset() == 0;
+  const bool inAllLooksets = ZelGetSettingsPerLookset() == 0;
   const uint32_t current = photo.memory->GetOr(prop::LooksetID, kNoLookset);
   // What was written before the file was read waits for the first refresh, which would bring it back.
   std::erase_if(photo.pending.earlyPresets, [&](const ZelEarlyPresetValue& early) {
-    return early.id == id && (all || early.lookset == static_cast<int32_t>(current));
+    return early.id == id && (inAllLooksets || early.lookset == static_cast<int32_t>(current));
   });
-  const bool sharpness = RuleOf(id).group == kZelPropertyGroup_Sharpness;
-  for (const SettingRule& single : kSettingRules)  // all that go back with the blocks
-    if (ZelIsPresetParameterId(single.id) && (!sharpness || single.group == kZelPropertyGroup_Sharpness))
-      IfPossible(MarkAsReverted(photo, single.id));
-  if (sharpness) {  // the next refresh takes them from the presets as shot
+  const bool isSharpness = RuleOf(id).group == kZelPropertyGroup_Sharpness;
+  for (const SettingRule& rule : kSettingRules)  // all that go back with the blocks
+    if (ZelIsPresetParameterId(rule.id) && (!isSharpness || rule.group == kZelPropertyGroup_Sharpness))
+      IfPossible(MarkAsReverted(photo, rule.id));
+  if (isSharpness) {  // the next refresh takes them from the presets as shot
     std::vector<uint32_t>& reverted = photo.pending.revertedPresets;
-    if (all) {
+    if (inAllLooksets) {
       reverted.insert(reverted.end(), std::begin(kZelPresetOrder), std::end(kZelPresetOrder));
     } else {
       reverted.push_back(current);
@@ -51,6 +51,7 @@ void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
   const uint32_t inUse = CZelCombinedRecipe(photo.recipes()).GetOr(prop::LooksetID, kLooksetAsShot);
   const std::vector<uint32_t> looksets = ZelPresetTargetList(inUse);
   for (const uint32_t lookset : looksets) IfPossible(MarkAsReverted(photo, ZelLooksetPropertyId(lookset)));
+  // The blocks as shot have the levels of the mode that the photo was shot in.
   const uint32_t mode = CZelCombinedRecipe(photo.layersWithoutProcess()).GetOr(prop::HDRMode, 0);
   if (photo.status.parsed && photo.atCapture && mode != photo.atCapture->GetOr(prop::HDRMode, kNoValue))
     RevertPresetsToCaptured(photo, mode, looksets);
@@ -87,10 +88,11 @@ void ResetMemoryRecipe(PhotoState& photo) {
 ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
   id = HeldAs(id);
   if (id == kZelPropertyGeometryRecord) KeepShape(photo);
-  if (id == kZelPropertyFocalLengthOverrideFraction) id = kZelPropertyFocalLengthOverride;
+  if (id == kZelPropertyFocalLengthOverrideFraction)
+    id = kZelPropertyFocalLengthOverride;  // which a refresh makes of it
   if (IsFixedByPackage(photo.facts, id)) return kZelError_None;
   if (photo.facts.package && id == kZelPropertyPackagePlanes) {
-    constexpr double kNone = 0;
+    constexpr double kNone = 0;  // hosts see an edit that switches them off, not a value as shot
     return photo.memory->SetPropertyValue(id, {.state = 0, .state2 = 0, .state3 = 0}, sizeof kNone, &kNone);
   }
   if (id == kZelPropertyCopyStampActive || id == kZelPropertyDustDeleteActive) {

@@ -17,10 +17,11 @@ void SwitchDevelopingOff(PhotoState& photo) {
 // size and in the HDR mode of those settings.
 ZelError SwitchDevelopingOn(PhotoState& photo) {
   if (!photo.status.developSwitchedOff) return kZelError_None;
-  const ZelRef<CZelRecipe> before = std::exchange(photo.memory, CreateMemoryRecipe(photo.facts));
-  if (before->HasValue(prop::Orientation)) Check(before->CopyPropertyTo(*photo.memory, prop::Orientation));
+  const ZelRef<CZelRecipe> dropped = std::exchange(photo.memory, CreateMemoryRecipe(photo.facts));
+  if (dropped->HasValue(prop::Orientation))  // kept while it was switched off
+    Check(dropped->CopyPropertyTo(*photo.memory, prop::Orientation));
   photo.status.developSwitchedOff = photo.status.keepOrientation = photo.status.parsed = false;
-  photo.modes.hdr = -1;
+  photo.modes.hdr = -1;  // unknown
   photo.modes.shotSetting = 0;
   photo.facts.unsupportedIds.clear();
   photo.kept.rescaledEdits = {};

@@ -14,10 +14,12 @@ ZelRef<CZelRecipe> OtherFrame(ICZelPropertyContainer& settings, CZelParseData& p
   // Settings of a file of the other kind bring its selection along, which does not count here.
   const ZelPropertyID id = parse.GetOr(prop::FileKind, 0) == kZelFileKind_RAWMovie ? kZelPropertyMovieFrameSelection
                                                                                    : kZelPropertyFrameSelection;
-  std::array<uint32_t, 4> selection{};  // frame count, first and last frame, the selected one
+  FrameSelection selection{};
   uint32_t frames = 0;
-  if (!settings.ReadRecord(id, &selection) || selection[3] == parse.GetOr(prop::ParsedFrameIndex, 0)) return nullptr;
-  if (ReadFrameCount(parse, &frames) && selection[3] >= frames) return nullptr;  // the settings came from a longer file
+  if (!settings.ReadRecord(id, &selection) || selection.selected == parse.GetOr(prop::ParsedFrameIndex, 0))
+    return nullptr;
+  if (ReadFrameCount(parse, &frames) && selection.selected >= frames)
+    return nullptr;  // the settings came from a longer file
   auto recipe = MakeZel<CZelRecipe>();
   IfHeld(settings.CopyPropertyTo(*recipe, id));
   return recipe;

@@ -5,6 +5,11 @@
 
 namespace zel {
 
+// How kZelPropertyFrameSelection and kZelPropertyMovieFrameSelection begin.
+struct FrameSelection {
+  uint32_t count, first, last, selected;
+};
+
 // Null unless the settings select another frame than the one that was read; else a recipe with that selection and
 // nothing more, since other settings of the photo do not change while it reads another frame.
 ZelRef<CZelRecipe> OtherFrame(const PhotoLayers& photo);

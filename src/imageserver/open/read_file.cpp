@@ -1,5 +1,6 @@
 #include "imageserver/open/read_file.h"
 
+#include <cstddef>
 #include <cstring>
 
 #include "camera/model_groups.h"
@@ -39,7 +40,7 @@ ZelRef<CZelRecipe> StoredFrame(PhotoState& photo) {
   if (parse.GetOr(prop::FileKind, 0) != kZelFileKind_RAWMovie && parse.GetOr(prop::IsMultiFrameRaw, 0) == 0)
     return nullptr;
   auto stored = MakeZel<CZelRecipe>();
-  if (ReadStoredRecipe(photo, *stored, true) != kZelError_None) stored = MakeZel<CZelRecipe>();
+  if (ReadStoredRecipe(photo, *stored, /*beforeParsing=*/true) != kZelError_None) stored = MakeZel<CZelRecipe>();
   if (!stored->HasValue(kZelPropertyFrameSelection))
     if (const auto captured = CapturedFrameSelection(parse)) stored->SetIfHeld(kZelPropertyFrameSelection, *captured);
   return OtherFrame(*stored, parse);
@@ -64,7 +65,7 @@ void ApplyKind(PhotoState& photo) {
   if (kindBefore != kZelFileKind_Unknown && !ZelIsRawFileKind(kindBefore) && ZelIsRawFileKind(kind)) {
     // The name of the file told another kind, so the recipe has no room for the settings of a RAW file.
     auto recipe = MakeZel<CZelRecipe>();
-    photo.memory->SetFileKind(kZelFileKind_Unknown);
+    photo.memory->SetFileKind(kZelFileKind_Unknown);  // else they would not go into one that has
     Check(recipe->MergeFrom(photo.memory.get()));
     photo.memory = recipe;
   } else if (!ZelIsRawFileKind(kind)) {
@@ -105,7 +106,7 @@ void MakeModel(PhotoState& photo) {
     photo.parse->SetIfHeld(prop::IsLegacyEngineModel, photo.usesLegacyEngine());
     return;
   }
-  ZelImageAreaRecord thumbnail;
+  ZelImageAreaRecord thumbnail;  // all that can be shown of a camera that nobody knows
   if (photo.parse->Get(prop::ThumbnailImageArea, &thumbnail) != kZelError_None) return;
   for (const ZelPropertyID id : {kZelPropertyImageArea, kZelPropertyFullImageArea, kZelPropertyReducedImageArea})
     photo.parse->SetIfHeld(id, thumbnail);
@@ -143,11 +144,13 @@ bool IsDevelopable(const PhotoState& photo) {
 
 void LearnAboutModel(FileFacts& facts, CZelParseData& parse, CZelModelObject& model) {
   const auto flag = [&parse](Property<uint32_t> property) { return parse.GetOr(property, 0) != 0; };
+  constexpr uint32_t kExtended = 2;
+  constexpr uint32_t kFormatWithRawSizes = 7;  // the property tells the recording format until the lens is looked up
   std::array<int32_t, 8> offsets{};
   facts.recordedLensOffsets.reset();
   if (parse.ReadRecord(kZelPropertyLensCorrectionOffsets, &offsets)) facts.recordedLensOffsets = offsets;
-  facts.rawSizes = facts.fileKind == kZelFileKind_OR3 && parse.GetOr(prop::LensDataFileID, 0) == 7;
-  facts.rawSizeCode = 1;
+  facts.rawSizes = facts.fileKind == kZelFileKind_OR3 && parse.GetOr(prop::LensDataFileID, 0) == kFormatWithRawSizes;
+  facts.rawSizeCode = kFullRawSize;
   facts.dualPhotodiode = static_cast<uint32_t>(parse.GetOr(prop::HasDualPhotodiodeImage, 0));
   facts.systemModel = ZelIsSystemCameraModel(facts.modelID);
   facts.neutralColor = flag(prop::IsNeutralColor);
@@ -158,12 +161,13 @@ void LearnAboutModel(FileFacts& facts, CZelParseData& parse, CZelModelObject& mo
   facts.offersWhiteBalance23 = flag(prop::OffersWhiteBalance23);
   facts.offersDiffractionCorrection = flag(prop::OffersDiffractionCorrection);
   facts.offersToneCurveRow = flag(prop::OffersToneCurveRow);
-  facts.highlightRange = parse.GetOr(prop::HighlightRangeMode, 0) == 2;
+  facts.highlightRange = parse.GetOr(prop::HighlightRangeMode, 0) == kExtended;
+  // Told to hosts; the engine does not ask for it.
   const bool highSensitivity = GetModelIndex(facts.modelID) == 100 && facts.fileKind == kZelFileKind_OR3 &&
                                !facts.neutralColor && parse.GetOr(prop::ISOSpeed, 0) >= 3200;
   parse.SetIfHeld(prop::IsHighSensitivityShot, highSensitivity);
-  IfPossible(model.SetupParseData(parse));  // files of most kinds have nothing to add
-  parse.SetIfHeld(prop::ExposureBase, 1200);
+  IfPossible(model.SetupParseData(parse));    // files of most kinds have nothing to add
+  parse.SetIfHeld(prop::ExposureBase, 1200);  // the usual middle, until SetupAtCaptureRecipe tells the camera's
 }
 
 // What follows from the metadata: the camera, and whether and how the photo develops.
@@ -275,12 +279,12 @@ ZelError ReadFile(PhotoState& photo, const ZelRef<CZelRecipe>& frame) {
 
 void FitToFile(const PhotoLayers& photo, CZelRecipe& recipe) {
   for (const ZelPropertyID id : {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection}) {
-    std::array<uint32_t, 4> asShot{}, chosen{};  // frame count, first and last frame, the selected one
+    FrameSelection asShot{}, chosen{};
     if (!photo.atCapture->ReadRecord(id, &asShot) || !recipe.ReadRecord(id, &chosen)) continue;
-    if (chosen[3] >= asShot[0]) {
+    if (chosen.selected >= asShot.count) {
       recipe.ResetIfHeld(id);
     } else if (void* value = recipe.EditValue(id)) {
-      std::memcpy(value, asShot.data(), 3 * sizeof asShot[0]);
+      std::memcpy(value, &asShot, offsetof(FrameSelection, selected));
     }
   }
   if (!photo.parse->HasValue(kZelPropertyDustDeleteData)) recipe.ResetIfHeld(prop::DustDeleteActive);
@@ -291,7 +295,7 @@ void ReadFileRecipe(PhotoState& photo) {
   const LimitedModeScope scope(photo.modes);
   photo.status.readInLimitedMode = IsLimitedModeSet(photo.modes);
   auto recipe = CreateMemoryRecipe(photo.facts);
-  const ZelError error = ReadStoredRecipe(photo, *recipe, false);
+  const ZelError error = ReadStoredRecipe(photo, *recipe, /*beforeParsing=*/false);
   // While the file cannot be read its settings stay unknown. They are read before the next save, which would lose them.
   photo.status.rereadFileRecipe = IsOutOfReach(error);
   photo.status.fileRecipeDenied = error == kZelError_AccessDenied;
@@ -308,7 +312,7 @@ void ReadFileRecipe(PhotoState& photo) {
   FitToFile(photo, *recipe);
   TellHowShapeCounts(photo, *recipe);
   FitToPictureSize(photo, *recipe);
-  if (recipe->GetOr(prop::HDRMode, 0) != 0) RefreshPresetRecords(photo, *recipe);
+  if (recipe->GetOr(prop::HDRMode, 0) != 0) RefreshPresetRecords(photo, *recipe);  // may have ordinary levels
   if (!photo.savedFile) {
     photo.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);

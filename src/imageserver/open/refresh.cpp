@@ -20,9 +20,12 @@ using namespace zel;
 
 namespace {
 
+// RevertRecipeToCaptured leaves this mark in the memory recipe.
+bool WasSetBackToShot(const CZelRecipe& memory) { return memory.GetOption() == 1; }
+
 // HDR or ordinary developing, as the layers ask for it.
 void UpdateHDRMode(PhotoState& photo) {
-  if (photo.modes.hdr == -1) FollowStoredHDRMode(photo);
+  if (photo.modes.hdr == -1) FollowStoredHDRMode(photo);  // unknown so far
   if (!photo.memory->HasValue(prop::HDRMode)) return;
   if (!OffersHDRMode(photo)) return photo.memory->ResetIfHeld(prop::HDRMode);  // from a photo with a choice
   const uint32_t mode = photo.memory->GetOr(prop::HDRMode, 0);
@@ -42,12 +45,12 @@ void UpdateShotSetting(PhotoState& photo) {
 
 void DropEditsThatDoNotFit(PhotoLayers& photo, const FileFacts& facts) {
   FitToFile(photo, *photo.memory);
-  if ((!facts.isRaw() || facts.smallRaw) && ZelGetSystemSettingF0522() == 0)
-    photo.memory->ResetIfHeld(prop::RestorationAmount);
-  // Without edits the saved corrections would show, also those of a lens that has no data any more.
-  if (photo.memory->GetOption() == 1 && photo.file && photo.parse->GetOr(prop::HasLensData, 0) == 0)
+  const bool restoresAnyFile = GetProcessWide().lensDiagnostics != 0;
+  if ((!facts.isRaw() || facts.smallRaw) && !restoresAnyFile) photo.memory->ResetIfHeld(prop::RestorationAmount);
+  // The memory recipe has no place for corrections of a lens without data, so it cannot hide saved ones.
+  if (WasSetBackToShot(*photo.memory) && photo.file && photo.parse->GetOr(prop::HasLensData, 0) == 0)
     for (const ZelPropertyID id : kSettingsWith<LensCorrection>)
-      if (id != kZelPropertyRestorationAmount || ZelGetSystemSettingF0522() == 0) photo.file->ResetIfHeld(id);
+      if (id != kZelPropertyRestorationAmount || !restoresAnyFile) photo.file->ResetIfHeld(id);
   photo.memory->SetOption(0);
 }
 
@@ -59,6 +62,7 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   }
   ResolveRevertedSettings(photo);
   UpdateHDRMode(photo);
+  // The mode may be the old one, but what a frame says about itself is new.
   if (const uint32_t mode = CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0);
       otherFrame && (mode == 1 || OffersHDRMode(photo)))
     DescribeFileInHDRMode(*photo.parse, mode);
@@ -66,7 +70,7 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   FollowRawSize(photo, photo.layers());  // edits made before the file was read are meant for this size
   const ZelError error = Guarded([&] { return NormalizeMemoryRecipe(photo); });
   DropEditsThatDoNotFit(photo, photo.facts);
-  FollowRawSize(photo, photo.layers());
+  FollowRawSize(photo, photo.layers());  // a shot setting works at the full size only
   // Without the stored settings a picture would be wrong. Those in a folder that was cleaned away are gone for all that
   // the host sees; only the next save waits until the folder is back.
   return photo.status.rereadFileRecipe && !IsFolderOfRecipesGone() ? kZelError_FileNotRead : error;
@@ -82,7 +86,7 @@ ZelError zel::Refresh(PhotoState& photo) {
   const auto frame = OtherFrame(photo);
   if (frame || !photo.status.parsed) {
     if (const ZelError error = ReadFile(photo, frame); error != kZelError_None) return error;
-  } else if (!photo.memory->IsModified() && photo.memory->GetOption() == 0 && !photo.status.rereadFileRecipe) {
+  } else if (!photo.memory->IsModified() && !WasSetBackToShot(*photo.memory) && !photo.status.rereadFileRecipe) {
     return kZelError_None;
   }
   return photo.status.developable ? Update(photo, frame && photo.status.parsed) : kZelError_None;
@@ -103,7 +107,7 @@ ZelError zel::PrepareRawMovieFrame(PhotoState& photo, uint32_t count, const uint
   if (count == 0 || !photo.status.parsed) Check(Refresh(photo));
   if (!photo.status.parsed) return kZelError_NotInitialized;
   if (photo.facts.fileKind != kZelFileKind_RAWMovie || !photo.status.developable) return kZelError_NotSupported;
-  if (count == 0) return kZelError_None;
+  if (count == 0) return kZelError_None;  // the last frame counts
   if (blocks && std::find(blocks, blocks + count, nullptr) != blocks + count) return kZelError_NullPointer;
 
   photo.process = nullptr;  // its tables follow the levels of the last frame

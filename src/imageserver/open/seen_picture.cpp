@@ -44,7 +44,7 @@ constexpr ZelPropertyID kImageAreas[] = {kZelPropertyThumbnailImageArea, kZelPro
                                          kZelPropertyFullImageArea,      kZelPropertyDualPhotodiodeImageArea};
 
 ImagePlaces PlacesIn(CZelParseData& parse, uint64_t picture) {
-  ImagePlaces places{picture};
+  ImagePlaces places{picture};  // behind it one for each of kImageAreas
   ZelImageAreaRecord area{};
   for (size_t i = 0; i < std::size(kImageAreas); ++i)
     if (parse.ReadRecord(kImageAreas[i], &area)) places[i + 1] = area.offset;
@@ -64,6 +64,7 @@ void FollowPlaces(PhotoState& photo) {
   photo.places = photo.seen->places;
 }
 
+// As if the parts lay in one piece and the last had no end: the bytes decide, not the size that the file tells now.
 std::vector<uint8_t> ReadPicture(ByteSource& source, const Places& picture, uint64_t distance, uint64_t count) {
   std::vector<uint8_t> bytes;
   for (const FilePart& part : picture) {
@@ -94,9 +95,12 @@ SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& 
   return seen;
 }
 
+constexpr uint64_t kLargestPreview = 4 << 20;
+constexpr uint16_t kEndOfJpeg = 0xFFD9;
+
 // Cameras put a larger preview behind the picture, which is the last to be written.
 bool EndsInAnotherJpeg(ByteSource& source, uint64_t end) {
-  const uint64_t size = std::min<uint64_t>(end, 4 << 20);
+  const uint64_t size = std::min(end, kLargestPreview);
   const auto bytes = source.ReadBlock(end - size, size);
   const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   const size_t marker = text.rfind("\xFF\xD9");
@@ -175,7 +179,7 @@ bool HoldsWholePicture(PhotoState& photo) {
   StreamSource source(stream);
   const ZelImageAreaRecord area = photo.parse->GetOr(prop::FullImageArea, {});
   const bool seemsWhole = photo.facts.fileKind == kZelFileKind_JPEG
-                              ? end >= 2 && source.Get<uint16_t>(end - 2, ByteOrder::Big) == 0xFFD9
+                              ? end >= 2 && source.Get<uint16_t>(end - 2, ByteOrder::Big) == kEndOfJpeg
                               : area.present && area.offset <= end && area.size <= end - area.offset;
   if (seemsWhole || photo.facts.isRaw()) return seemsWhole;
   return !EndsInAnotherJpeg(source, end) && Decodes(stream, end);  // files that end in other bytes can be whole too

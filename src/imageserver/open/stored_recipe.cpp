@@ -19,7 +19,7 @@ constexpr uint32_t kCommitToFolder = 1;
 ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforeParsing) {
   const CZelPath* path = photo.filePath();
   if (!path || !(beforeParsing || photo.status.developable)) return kZelError_NotSupported;
-  if (IsLimitedModeSet(photo.modes)) return kZelError_None;
+  if (IsLimitedModeSet(photo.modes)) return kZelError_None;  // which hides them
   const LockScope scope(*photo.fileUse->lock);
   ZelError error = kZelError_ModuleMissing;
   if (ZelGetSystemRecipeCommitMode() == kCommitToFolder) {
@@ -29,7 +29,7 @@ ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforePars
     // A photo that is out of reach, as on a card that was just pulled out, can have settings all the same.
     if (error == kZelError_FileNotFound || error == kZelError_AccessDenied) error = kZelError_OpenFailed;
   }
-  recipe.ResetIfHeld(kZelPropertyFaceInfo);
+  recipe.ResetIfHeld(kZelPropertyFaceInfo);  // an opened photo has none at first
   return error;
 }
 
@@ -62,21 +62,21 @@ ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
   const OpenScope open(stream);
   uint64_t end = 0;
   Check(stream.GetLength(&end));
-  Check(stream.Seek(static_cast<int64_t>(end - 4 - length), CZelStream::Origin::Begin));
+  Check(stream.Seek(static_cast<int64_t>(end - sizeof length - length), CZelStream::Origin::Begin));
   Check(ReadExactly(stream, length, block->data()));
   return block;
 }
 
 ZelError WriteIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file, bool isOwn) {
-  const bool isRead = isOwn && photo.fileUse->requests != 0;
+  const bool isBeingRead = isOwn && photo.fileUse->requests != 0;
   // A file that another program holds counts as unchanged, so look again once it could be read.
   if (isOwn && !(HoldsSeenPicture(photo) && HoldsWholePicture(photo) && HoldsSeenPicture(photo)))
     return kZelError_ImageFileNotOpened;
   const auto block = photo.facts.package ? ReadPackageBlock(file) : nullptr;
   // Programs that show a folder read a photo again after each save, so wait for them.
-  const auto sharing = isRead  ? os::FileSharing::WritesBesideReaders
-                       : isOwn ? os::FileSharing::WaitsForOthers
-                               : os::FileSharing::Usual;
+  const auto sharing = isBeingRead ? os::FileSharing::WritesBesideReaders
+                       : isOwn     ? os::FileSharing::WaitsForOthers
+                                   : os::FileSharing::Usual;
   return MakeZel<CZelRecipeFileIO>(file.GetPath().view(), photo.facts.fileKind)
       ->WriteRecipeBlock(recipe, block.get(), sharing);
 }
