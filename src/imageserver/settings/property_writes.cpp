@@ -208,7 +208,8 @@ Reply PropertyWrite::ToneCurveSliders() {
   asked.*slider = Value<double>();
   const ZelCurveSliders reached = photo_.curveOnSliders.Move(shown, slider, Value<double>(), curves.master);
   const ZelError error = Write(prop::ToneCurveSet, sizeof curves, &curves);
-  if (error != kZelError_None || reached == asked) return error != kZelError_None ? Reply(error) : kGoOn;
+  if (error != kZelError_None) return error;
+  if (reached == asked) return kGoOn;  // the slider itself is written like any setting
   IfPossible(Write(prop::ToneCurveBrightness, sizeof reached.brightness, &reached.brightness));
   return Write(prop::ToneCurveContrast, sizeof reached.contrast, &reached.contrast);
 }

@@ -278,7 +278,7 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
 
 ZelError zel::RevertRecipeToLastSaved(PhotoState& photo) {
   const ChangeScope scope(photo);
-  const auto frame = FrameSelectionOf(*photo.memory, true);
+  const auto frame = FrameSelectionOf(*photo.memory, /*movie=*/true);
   ResetMemoryRecipe(photo);
   Check(photo.memory->MergeFrom(frame.get()));
   FollowStoredHDRMode(photo);

@@ -161,7 +161,7 @@ void OutputRecipe::KeepLensSettings() {
   } else if (view.StateOf(prop::DistortionCorrection) == 0 && !recipe.HasValue(prop::DistortionCorrection)) {
     if (recipe.HasValue(prop::DistortionMode)) recipe.SetIfHeld(prop::DistortionMode, 0);
     Reset(prop::FocalLengthOverrideFraction);
-  } else if (view.GetOr(prop::DistortionMode, kNoValue) != 1) {
+  } else if (view.GetOr(prop::DistortionMode, kNoValue) != 1) {  // the others use no focal length
     Reset(prop::FocalLengthOverrideFraction);
   }
   if (view.StateOf(prop::RestorationAmount) == 1 && !recipe.HasValue(prop::RestorationAmount) &&
@@ -174,9 +174,9 @@ void OutputRecipe::KeepLensSettings() {
 void OutputRecipe::KeepTone() {
   if (view.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
   const bool cameraTone = IsAsShotPresetSelected(photo_.facts, view) && view.GetOr(prop::CameraToneTables, 0) == 1;
-  if ((view.GetOr(prop::LinearTone, 0) != 1 || recipe.HasValue(prop::LinearTone)) &&
-      (!cameraTone || recipe.HasValue(prop::CameraToneTables)))
-    return;
+  const bool isHiddenByLinearTone = view.GetOr(prop::LinearTone, 0) == 1 && !recipe.HasValue(prop::LinearTone);
+  const bool isHiddenByCameraTone = cameraTone && !recipe.HasValue(prop::CameraToneTables);
+  if (!isHiddenByLinearTone && !isHiddenByCameraTone) return;
   if (recipe.HasValue(prop::AutoBrightness)) recipe.SetStateIfHeld(prop::AutoBrightness, 0);
   for (const Property<double> hidden : {prop::LooksetContrast, prop::Shadow, prop::Highlight})
     if (recipe.HasValue(hidden)) recipe.SetIfHeld(hidden, 0.0);

@@ -46,7 +46,7 @@ class Paste {
   void DropLensSetting(ZelPropertyID id);
   void DropLensSettings();
   void DropWhatFileLacks();
-  void DropLookset();
+  void FitLookset();
   void MarkLevels();
   void ReadCustomLookset();
   void ResetOwnOfOtherPhoto();
@@ -109,7 +109,8 @@ void Paste::TakeLookset() {
   Reset(kZelPropertyPresetBlockUser);
 }
 
-// Keeps a correction that the lens has no data for from showing a state that the photo cannot have.
+// Keeps a correction that the lens has no data for from showing a state that the photo cannot have. One that the recipe
+// does not tell counts as switched on.
 void Paste::DropLensSetting(ZelPropertyID id) {
   uint32_t state = 1;
   const ZelError error = pasted->GetPropertyState(id, &state);
@@ -157,7 +158,7 @@ void Paste::DropWhatFileLacks() {
   if (!OffersLiraReference(photo_)) Reset(prop::UseLiraReference);
 }
 
-void Paste::DropLookset() {
+void Paste::FitLookset() {
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
   if (IsAsShotPresetSelected(photo_.facts, view)) {
     if (pasted->HasValue(prop::LinearTone)) pasted->SetIfHeld(prop::LinearTone, 0);
@@ -208,7 +209,7 @@ void Paste::ResetOwnOfOtherPhoto() {
       Reset(kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
             kZelPropertyClickWhiteBalanceRecord);
   }
-  switch (pasted->GetOr(prop::SharpnessMode, kNoValue)) {
+  switch (pasted->GetOr(prop::SharpnessMode, kNoValue)) {  // only the amounts of that mode go along
     case kSharpenPicture:
       Reset(prop::SharpnessStrength, prop::SharpnessFineness, prop::SharpnessThreshold);
       break;
@@ -246,7 +247,7 @@ ZelError Paste::Run() {
   TakeLookset();
   DropLensSettings();
   DropWhatFileLacks();
-  DropLookset();
+  FitLookset();
   MarkLevels();
   ReadCustomLookset();
   // A switch without the retouching that it is for tells only of the other photo.
