@@ -25,12 +25,12 @@
 namespace zel {
 namespace {
 
-// The settings of the library that pictures of this kind can take over. `hdr`: whether the photo was shot in that mode.
+// What the host has set for all photos, as far as this one can have it. `hdr`: it was shot in HDR mode.
 ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts, bool hdr) {
   auto settings = CloneOf(facts.library);
   if (!settings) return nullptr;
   if (!facts.isRaw()) ResetAll(*settings, kDetailSettings);
-  if ((settings->GetOr(prop::HDRMode, 0) == 1) != hdr) {  // looks have other levels there
+  if ((settings->GetOr(prop::HDRMode, 0) == 1) != hdr) {  // their looks have other levels
     ResetAll(*settings, kSettingsWith<PresetBlock>);
     settings->ResetIfHeld(prop::LevelRecord);
   }
@@ -40,7 +40,7 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts, bool hdr) {
     if (IsBuiltInLookset(base)) settings->SetDefaultIfHeld(prop::LooksetID, base);
   }
   ResetAll(*settings, kSettingsWith<NoStart>);
-  if (!settings->HasValue(prop::ToneCurveSet))  // the sliders only show in the curve
+  if (!settings->HasValue(prop::ToneCurveSet))  // without the curve these sliders change nothing
     ResetAll(*settings, {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast});
   KeepStates(*settings);
   return settings;
@@ -55,6 +55,7 @@ class Setup {
     SetGeometry();
     SetColourSpace();
     SetHDRMode();
+    SetWhiteBalance();
     SetLevels();
     SetUsualValues();
     SetRecordedValues();
@@ -62,7 +63,7 @@ class Setup {
     FollowLookset();
     MakeDefaults();
     TakeLibrarySettings();
-    FollowLookset();
+    FollowLookset();  // the library's, where it chose another
     to_.SetModified(false);
   }
 
@@ -70,6 +71,7 @@ class Setup {
   void SetGeometry();
   void SetColourSpace();
   void SetHDRMode();
+  void SetWhiteBalance();
   void SetLevels();
   void SetUsualValues();
   void SetRecordedValues();
@@ -85,7 +87,7 @@ class Setup {
 };
 
 void Setup::SetGeometry() {
-  to_.SetDefaultIfHeld(prop::Orientation, 0);
+  to_.SetDefaultIfHeld(prop::Orientation, parse_ ? parse_->GetOr(prop::Orientation, 0) : 0);
   to_.SetDefaultIfHeld(prop::PendingRotation, 0);
   to_.SetDefaultIfHeld(prop::FineRotation, 0.0);
   if (SupportsReducedRawSizes(photo_.facts)) to_.SetDefaultIfHeld(prop::RawSizeCode, DefaultRawSizeCode(photo_.facts));
@@ -115,17 +117,17 @@ void Setup::SetHDRMode() {
   if (!raw_) return;
   if (parse_) {
     hdr_ = parse_->GetOr(prop::IsHDRShot, 0) == 1;
-    to_.SetIfHeld(prop::HDRMode, hdr_);
-    if (hdr_) to_.SetDefaultIfHeld(prop::RawSizeCode, 1);
+    to_.SetIfHeld(prop::HDRMode, hdr_);  // not as a default value: so recipes of RAW photos hold it
   }
   if (OffersShotSetting(photo_)) to_.SetDefaultIfHeld(prop::ShotSetting, 0);
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
-  if (view.GetOr(prop::ShotSetting, 0) != 0) to_.SetDefaultIfHeld(prop::RawSizeCode, 1);
+  const bool needsFullSize = hdr_ || view.GetOr(prop::ShotSetting, 0) != 0;
+  if (needsFullSize) to_.SetDefaultIfHeld(prop::RawSizeCode, 1);
   if (parse_ && IsLatestModel(photo_.facts.modelID) && HasLiraReference(*parse_))
     to_.SetDefaultIfHeld(prop::UseLiraReference, 0);
 }
 
-void Setup::SetLevels() {
+void Setup::SetWhiteBalance() {
   to_.SetDefaultIfHeld(prop::WhiteBalanceMode, kZelWhiteBalance_AsShot);
   double temperature = 5200.0;
   if (parse_) {
@@ -136,31 +138,28 @@ void Setup::SetLevels() {
   const auto shift = [this](Property<int32_t> id) { return parse_ ? parse_->GetOr(id, 0) : 0; };
   to_.SetDefaultIfHeld(prop::TintShift, shift(prop::AsShotTintShift));
   to_.SetDefaultIfHeld(prop::TemperatureShift, shift(prop::AsShotTemperatureShift));
-  to_.SetDefaultIfHeld(prop::LooksetID, kLooksetStandard);
+}
 
-  ZelLevelRecord levels{};
+void Setup::SetLevels() {
+  to_.SetDefaultIfHeld(prop::LooksetID, kLooksetStandard);  // the module of the model may ask for it
+  ZelLevelRecord levels{}, modelLevels{};
   levels.levels = kZelDefaultPresetLevels;
-  ZelLevelRecord modelLevels = levels;
-  uint32_t base = 1200;
+  auto middle = static_cast<uint32_t>(levels.levels.middle);
   ZelModelLevelPoints model{};
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
   if (photo_.model && photo_.model->GetDevelopPropertyData(view, kZelPropertyModelLevelPoints, 0, sizeof model,
                                                            &model) == kZelError_None) {
     const int32_t count = std::min(int32_t{model.pointCount}, 10);
-    for (int32_t i = 0; i < count; ++i)
+    for (int32_t i = 0; i < count; ++i)  // stored records have at most 10 points, and 0 as their count
       modelLevels.points[i] = {static_cast<double>(model.curve.x[i]), static_cast<double>(model.curve.y[i])};
-    base = model.middleLevel;
+    middle = model.middleLevel;
   }
   if (parse_) {
-    parse_->SetIfHeld(prop::ExposureBase, base);
-    const double bias = parse_->GetOr(prop::WhiteLevelBias, 0.0);
-    if (bias != 0) {
-      levels.levels.white *= std::exp2(bias);
-      modelLevels.levels.level1 = levels.levels.level1;
-      modelLevels.levels.white = levels.levels.white;
-    }
+    parse_->SetIfHeld(prop::ExposureBase, middle);
+    levels.levels.white *= std::exp2(parse_->GetOr(prop::WhiteLevelBias, 0.0));
   }
-  levels.levels.middle = modelLevels.levels.middle = base;
+  levels.levels.middle = middle;
+  modelLevels.levels = levels.levels;
   to_.SetDefaultIfHeld(prop::LevelRecord, levels);
   to_.SetDefaultIfHeld(prop::ModelLevelRecord, modelLevels);
 }
@@ -170,7 +169,7 @@ void Setup::SetUsualValues() {
     if (!rule.first) continue;
     const PropertyType& type = *FindPropertyType(rule.id);
     const double real = *rule.first;
-    const auto whole = static_cast<uint64_t>(real);
+    const auto whole = static_cast<int64_t>(real);
     const void* value = &whole;
     if (HoldsValueType<double>(type.valueType, type.bytes)) value = &real;
     IfHeld(to_.SetDefaultPropertyData(rule.id, 0, type.bytes, value));
@@ -204,9 +203,9 @@ void Setup::SetUsualValues() {
   ZelGeometryParam geometry;
   ZelInitGeometryParam(&geometry);
   if (parse_ && !parse_->ReadRecord(prop::GeometryRecord, &geometry))
-    geometry.orientation = parse_->GetOr(prop::Orientation, 0);  // a trimming has its shape in this one
+    geometry.orientation = parse_->GetOr(prop::Orientation, 0);  // in which the shape of the trimming counts
   to_.SetDefaultIfHeld(prop::GeometryRecord, geometry);
-  SetCapturedRecord(to_, kZelPropertyRecipeEndEntry, std::array<uint32_t, 3>{0, 0, 8});
+  SetCapturedRecord(to_, kZelPropertyRecipeEndEntry, std::array<uint32_t, 3>{0, 0, 8});  // as files hold it
 }
 
 void Setup::SetRecordedValues() {
@@ -214,8 +213,6 @@ void Setup::SetRecordedValues() {
   // Always with a value: without one there would be nothing to set an edited photo back to.
   to_.SetDefaultIfHeld(prop::AutoBrightness, parse_->GetOr(prop::AutoBrightness, 1));
   SetCapturedState(to_, prop::AutoBrightness, parse_->GetOr(prop::AsShotAutoBrightnessOn, 0) == 1);
-  for (const Property<uint32_t> property : {prop::ColorSpace, prop::Orientation})
-    if (uint32_t value = 0; parse_->Get(property, &value) == kZelError_None) to_.SetDefaultIfHeld(property, value);
 }
 
 // What counts for a photo is the block of its Lookset. The single settings hold the same, as hosts compare those.
@@ -238,7 +235,7 @@ void Setup::TakeLibrarySettings() {
   const bool legacy = photo_.usesLegacyEngine();
   if (legacy)
     for (const ZelPropertyID id : kSettingsWith<WholeSteps>) TruncatePropertyDouble(id, to_);
-  if (library->GetOr(prop::ColorSpace, 1) == 0)
+  if (library->GetOr(prop::ColorSpace, 1) == 0)  // that of the file
     to_.SetDefaultIfHeld(prop::ColorSpace, parse_ ? parse_->GetOr(prop::ColorSpace, 1) : 1);
 
   if (!library->HasValue(prop::SharpnessMode)) return;
@@ -279,7 +276,7 @@ void WriteDefaultLensSettings(const PhotoLayers& photo, CZelRecipe& recipe) {
     recipe.SetDefaultIfHeld(property, value);
     if (state == 0) SetCapturedState(recipe, property.id, 0);
   };
-  set(prop::SubjectDistance, 2.109375);
+  set(prop::SubjectDistance, 2.109375);  // hosts expect just this number
   if (photo.parse) set(prop::FocalLengthOverride, photo.parse->GetOr(prop::FocalLength, 0.0));
   set(prop::VignettingCorrection, 100.0, 0);
   set(prop::ChromaticAberrationCorrection, 100.0, 0);

@@ -30,10 +30,10 @@ class RawSettings {
 
   void Run(bool hdr) {
     if (photo_.facts.package) {
-      SetCapturedState(to_, prop::PackagePlanes, 0);
+      SetCapturedState(to_, prop::PackagePlanes, 0);  // 1 marks a finished package
       to_.SetIfHeld(prop::PackagePlanes, 0.0);
     }
-    if (legacy_)
+    if (legacy_)  // that engine has no such settings
       for (const ZelPropertyID id : {kZelPropertyTintShift, kZelPropertyTemperatureShift}) to_.ResetIfHeld(id);
     SetMovieSettings();
     SetRecordedSettings();
@@ -133,14 +133,12 @@ void RawSettings::SetDetails() {
   to_.SetDefaultIfHeld(prop::SharpnessMode, kSharpenRawData);
   if (CopyWhenPresent(prop::SharpnessStrength, prop::SharpnessStrength))
     CopyWhenPresent(prop::SharpnessStrength, prop::OutputSharpness);
-  double details[2] = {},
-         usual[2] = {to_.GetOr(prop::SharpnessFineness, 2.0), to_.GetOr(prop::SharpnessThreshold, 0.0)};
-  const bool first = parse_.Get(prop::SharpnessFineness, &details[0]) == kZelError_None;
-  const bool second = parse_.Get(prop::SharpnessThreshold, &details[1]) == kZelError_None;
-  const bool answered = (!first || !second) && AskModel(kZelPropertyModelSharpnessDefaults, &usual);
-  if (!first && !second && !answered) return;
-  to_.SetDefaultIfHeld(prop::SharpnessFineness, first ? details[0] : usual[0]);
-  to_.SetDefaultIfHeld(prop::SharpnessThreshold, second ? details[1] : usual[1]);
+  if (double usual[2] = {}; AskModel(kZelPropertyModelSharpnessDefaults, &usual)) {
+    to_.SetDefaultIfHeld(prop::SharpnessFineness, usual[0]);
+    to_.SetDefaultIfHeld(prop::SharpnessThreshold, usual[1]);
+  }
+  CopyWhenPresent(prop::SharpnessFineness, prop::SharpnessFineness);
+  CopyWhenPresent(prop::SharpnessThreshold, prop::SharpnessThreshold);
 }
 
 ZelPresetBlock RawSettings::TemplateBlock() {
@@ -158,7 +156,7 @@ ZelPresetBlock RawSettings::BlockOf(uint32_t lookset, const ZelPresetBlock& empt
   ZelGetLooksetDefaultDetailParams(model, lookset, colorEdit, &block.sharpnessStrength, &block.sharpnessFineness,
                                    &block.sharpnessThreshold);
   block.outputSharpness = block.sharpnessStrength;
-  if (lookset != kLooksetFine) TakeLegacyDetails(lookset, block);
+  if (lookset != kLooksetFine) TakeLegacyDetails(lookset, block);  // hosts expect the usual details in that one
   return block;
 }
 
@@ -208,7 +206,7 @@ void RawSettings::SetAsShotBlock(ZelPresetBlock block, const ZelPresetBlock& sta
     ZelGetLooksetDefaultDetailParams(model, kLooksetStandard, 0, &block.sharpnessStrength, &block.sharpnessFineness,
                                      &block.sharpnessThreshold);
     block.outputSharpness = block.sharpnessStrength;
-    usualSettings = colorEdit != 1;
+    usualSettings = colorEdit != 1;  // but colours that were edited in the camera
   }
   if (legacy_) {
     if (uint32_t mode = 0; AskModel(prop::SharpnessMode, &mode)) to_.SetDefaultIfHeld(prop::SharpnessMode, mode);
@@ -227,12 +225,12 @@ void RawSettings::SetAsShotBlock(ZelPresetBlock block, const ZelPresetBlock& sta
 
 void RawSettings::SetDualPhotodiodeSettings() {
   if (parse_.GetOr(prop::HasDualPhotodiodeImage, 0) == 0) return;
-  constexpr tagZelRect kWholePicture{-1, -1, 0, 0};
+  constexpr tagZelRect kNoArea{-1, -1, 0, 0};
   to_.SetDefaultIfHeld(prop::DualPhotodiodeSharpening, 0.0);
   to_.SetDefaultIfHeld(prop::DualPhotodiodeSharpeningLevel, 5.0);
   to_.SetDefaultIfHeld(prop::DualPhotodiodeLevel, 0.0);
-  to_.SetDefaultIfHeld(prop::DualPhotodiodeLevelRegion, kWholePicture);
-  to_.SetDefaultIfHeld(prop::DualPhotodiodeRegion, kWholePicture);
+  to_.SetDefaultIfHeld(prop::DualPhotodiodeLevelRegion, kNoArea);
+  to_.SetDefaultIfHeld(prop::DualPhotodiodeRegion, kNoArea);
   for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>) SetCapturedState(to_, id, 0);
 }
 
@@ -252,7 +250,8 @@ bool ReadFrameCount(CZelParseData& parse, uint32_t* frames) {
   const auto* record = static_cast<const ZelOR3ParseRecord*>(parse.GetValuePointer(kZelPropertyOR3ParseRecord));
   if (!record) return false;
   const bool movie = record->vctpValue == 0;
-  *frames = (movie ? record->MainMovieTrack() : record->tracks[2]).sampleCount;
+  const ZelOR3Track& fullSizeRaw = record->tracks[2];
+  *frames = (movie ? record->MainMovieTrack() : fullSizeRaw).sampleCount;
   return true;
 }
 

@@ -20,9 +20,10 @@ class CapturedLensSettings {
 
   void Write(double distance) {
     if (uint32_t type = 0; parse_.Get(prop::LensTypeCode, &type) == kZelError_None)
-      Set(prop::AssumedLensType, type == 0 ? 3 : type, 1);
+      Set(prop::AssumedLensType, type == 0 ? 3 : type, 1);  // 3 allows a teleconverter
     Set(prop::SubjectDistance, distance, 1);
     const uint32_t model = parse_.GetOr(prop::ModelID, 0);
+    // What these cameras record of vignetting and distortion does not count.
     const bool compact = ZelIsRecentCompactModel(model);
     ZelLensParam camera{};
     if (parse_.ReadRecord(prop::AsShotLensCorrections, &camera)) WriteCorrections(camera, model, compact);
@@ -42,7 +43,8 @@ class CapturedLensSettings {
     if (camera.bApplyVignetting == 1)
       Set(prop::VignettingCorrection, compact ? 100.0 : camera.vignettingValue, !compact);
     const uint32_t lens = parse_.GetOr(prop::LensID, 0);
-    if (lens == 94 || lens == 95 || camera.bChromaticAberration == 1)
+    const bool alwaysTold = lens == 94 || lens == 95;  // hosts expect the amount also where it is off
+    if (alwaysTold || camera.bChromaticAberration == 1)
       Set(prop::ChromaticAberrationCorrection, camera.chromaticAberrationValue, camera.bChromaticAberration == 1);
     Set(prop::PurpleFringeCorrection, static_cast<uint32_t>(camera.bApplyBlot), 1);
     Set(prop::DiffractionCorrection, static_cast<uint32_t>(camera.bApplyDiffraction), 1);
@@ -83,7 +85,7 @@ bool FindLens(PhotoState& photo, double* distance) {
 
 void PrepareLensData(PhotoState& photo, ZelLensDataParts parts) {
   if (!photo.parse) return;
-  double distance = 10.0;
+  double distance = 10.0;  // the farthest
   // Files of some cameras bring the data of their lens along.
   bool available = photo.parse->HasValue(kZelPropertyCompactLensEntry);
   if (!available && photo.cameraParameterData) available = FindLens(photo, &distance);
@@ -101,7 +103,8 @@ std::optional<uint32_t> RestorationFileIdOf(CZelParseData& parse) {
 }
 
 bool HasRestorationLensData(const PhotoState& photo) {
-  if (!photo.parse || ZelGetCVXLensData()) return true;  // what the host brings counts for every lens
+  if (!photo.parse) return true;         // nobody knows yet
+  if (ZelGetCVXLensData()) return true;  // what the host brings counts for every lens
   return ZelIsSystemCameraModel(photo.facts.modelID) && RestorationFileIdOf(*photo.parse).has_value();
 }
 

@@ -3,7 +3,7 @@
 
 #include "imageserver/state/photo_state.h"
 
-// Only the parse data, or also the settings as shot.
+// What is written: also the settings as shot, or only the parse data.
 enum class ZelLensDataParts { All, ParseData };
 
 namespace zel {
