@@ -16,7 +16,7 @@ using namespace zel;
 
 namespace {
 
-constexpr double kDustMargin = 100;
+constexpr double kDustMargin = 100;  // the radius of the largest spot
 
 tagZelFRect ZelInflateRectWithinSize(const tagZelFRect& rect, double margin, const tagZelSize& size) {
   const double left = std::max(rect.x - margin, 0.0), top = std::max(rect.y - margin, 0.0);
@@ -52,12 +52,13 @@ ZelError zel::GetProcessRectArrayForDisplayRect(PhotoState& photo, tagZelFRect d
   const ReadyScope scope(photo);
   CZelCombinedRecipe view(photo.layers());
   const auto *stamps = ZelActiveStamps(view), *dust = ZelActiveDustDeletion(view);
+  // No rectangle tells that the part itself is enough. Photos that the engine does not develop have no process data.
   if (!photo.process || (!stamps && !dust)) return kZelError_None;
 
-  std::vector<tagZelFRect> shown;
+  std::vector<tagZelFRect> shown{displayRect};
   if (stamps && stamps->HasCopyStamp())
-    shown = SourcesOfStamps(BuildDefaultDevelopParameters(photo), *stamps, displayRect);
-  shown.insert(shown.begin(), displayRect);
+    for (const tagZelFRect& source : SourcesOfStamps(BuildDefaultDevelopParameters(photo), *stamps, displayRect))
+      shown.push_back(source);
   const bool repairsDust = (dust && dust->HasDustDeleteRecord()) || (stamps && stamps->HasDustReductionStamp());
   tagZelSize captured{};
   Check(

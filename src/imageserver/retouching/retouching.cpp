@@ -20,16 +20,9 @@ namespace {
 enum Mode : uint32_t { kStamps = 0, kParts = 1, kSecondImage = 2 };
 
 ZelRef<CZelCopyStampServer> MakeEditingServer(uint32_t mode) {
-  switch (mode) {
-    case kStamps:
-      return MakeZel<CZelCopyStampServer>();
-    case kParts:
-      return MakeZel<CZelPartAdjustmentServer>();
-    case kSecondImage:
-      return MakeZel<CZelFocusStackingServer>();
-    default:
-      throw CZelException(kZelError_OutOfMemory);
-  }
+  if (mode == kParts) return MakeZel<CZelPartAdjustmentServer>();
+  if (mode == kSecondImage) return MakeZel<CZelFocusStackingServer>();
+  return MakeZel<CZelCopyStampServer>();
 }
 
 void Start(PhotoState& photo, CZelCopyStampServer& editing) {
@@ -76,7 +69,7 @@ void StoreDustDeletion(PhotoState& photo, const CZelCopyStampServer& editing) {
     const auto stored = FittedToPhoto(dust->CloneFull(), madeAt, photo.parse.get());
     Check(photo.memory->SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, stored.get()));
   }
-  SetHistoryScaleTags(*photo.memory, photo.facts);
+  SetHistoryScaleTags(*photo.memory, photo.facts);  // also for the stamps, which are stored before the dust
 }
 
 void Commit(PhotoState& photo, CZelCopyStampServer& editing) {
@@ -105,7 +98,8 @@ ZelError Retouching::WhileEditing(Work&& work, ZelError otherKind) {
   return editing ? work(*editing) : otherKind;
 }
 
-// Part adjustments show through the photo's settings only, so each change of theirs goes there at once.
+// Part adjustments show through the photo's settings only, so each change of theirs goes there at once. So does a
+// revert without an image, which is for good.
 ZelError Retouching::Navigate(Move move, CZelImage* image) {
   return WhileEditing([&](CZelCopyStampServer& editing) {
     Check((editing.*move)(image));
@@ -119,17 +113,17 @@ ZelError Retouching::PaintPart(Stroke stroke, CZelImageArray& images, CZelImage:
                                tagZelPoint point) {
   const auto paint = [&](CZelPartAdjustmentServer& editing) {
     const auto item = [&](uint32_t index) { return images.Item(index) ? images.Item(index)->get() : nullptr; };
-    CZelImage *plain = item(0), *reduced = item(1);
+    CZelImage *plain = item(0), *withoutMoire = item(1);
     if (!plain) return kZelError_NullPointer;
     if (!RgbView16::Of(image ? *image : *plain, RgbView16::Grey::Taken)) return kZelError_NotSupported;
     CZelCombinedRecipe settings(photo_.layersWithoutProcess());
     const ZelPartAdjustmentState before = ZelCollectPartAdjustmentState(settings);
     const bool moire = ZelIsGroupShown(before, kZelMoireGroup);
-    if (!reduced && moire) return kZelError_PartMissing;
-    if (!reduced) reduced = plain;
-    if (moire || editing.selectedGroup() == kZelMoireGroup + 1) {
+    if (!withoutMoire && moire) return kZelError_PartMissing;
+    if (!withoutMoire) withoutMoire = plain;
+    if (moire || editing.selectedGroup() == kZelMoireGroup + 1) {  // selected groups count from 1
       const Size size = ValidSizeOf(image ? *image : *plain);
-      if (ValidSizeOf(*plain) != size || ValidSizeOf(*reduced) != size) return kZelError_NullPointer;
+      if (ValidSizeOf(*plain) != size || ValidSizeOf(*withoutMoire) != size) return kZelError_NullPointer;
     }
 
     Check((editing.*stroke)(nullptr, point, point));
@@ -137,7 +131,8 @@ ZelError Retouching::PaintPart(Stroke stroke, CZelImageArray& images, CZelImage:
     const ZelError error = Guarded([&] {
       Commit(photo_, editing);
       if (!image) image = plain->Duplicate(), offset = {0, 0};
-      return editing.Render(ZelCollectPartAdjustmentState(settings), *image, {offset.x, offset.y}, *plain, *reduced);
+      return editing.Render(ZelCollectPartAdjustmentState(settings), *image, {offset.x, offset.y}, *plain,
+                            *withoutMoire);
     });
     if (error == kZelError_None) return error;
     editing.TakeLastPositionOut();
@@ -152,7 +147,7 @@ ZelError Retouching::PaintPart(Stroke stroke, CZelImageArray& images, CZelImage:
 // A mode that is open goes on, in the geometry that the photo has now.
 ZelError Retouching::StartCopyStampProcess(uint32_t wanted) {
   const ReadyScope scope(photo_);
-  if (server_ && wanted == kParts && !parts()) return kZelError_NotSupported;
+  if (server_ && wanted == kParts && !parts()) return kZelError_NotSupported;  // no stroke of theirs would work
   if (server_ && server_->modified()) Commit(photo_, *server_);
   const auto editing = server_ ? server_ : MakeEditingServer(wanted);
   server_ = nullptr;  // one that could not start has ended
@@ -164,7 +159,7 @@ ZelError Retouching::StartCopyStampProcess(uint32_t wanted) {
 ZelError Retouching::StartCopyStampProcessEx(uint32_t wanted) {
   if (wanted > kSecondImage) return kZelError_NullPointer;
   const LockScope scope(*photo_.lock);
-  mode_ = wanted;
+  canReset_ = wanted != kSecondImage;
   return StartCopyStampProcess(wanted);
 }
 
@@ -177,10 +172,9 @@ ZelError Retouching::EndCopyStampProcess() {
   });
 }
 
-// The mode that is open may be of another kind than the number that was given last.
 ZelError Retouching::ResetCopyStampProcess() {
   const LockScope scope(*photo_.lock);
-  if ((mode_ != kStamps && mode_ != kParts) || As<CZelFocusStackingServer>(server_.get())) return kZelError_NullPointer;
+  if (!canReset_ || As<CZelFocusStackingServer>(server_.get())) return kZelError_NullPointer;
   return WhileEditing([&](CZelCopyStampServer& before) {
     const auto editing = MakeEditingServer(parts() ? kParts : kStamps);
     editing->TakeBrushFrom(before);

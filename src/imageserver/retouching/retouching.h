@@ -3,8 +3,6 @@
 // exists, and answers 12 without one.
 #pragma once
 
-#include <optional>
-
 #include "image/image_array.h"
 #include "imageserver/state/photo_state.h"
 #include "run/property_server.h"
@@ -23,7 +21,7 @@ class Retouching {
 
   // ---- beginning and ending; modes are 0 copy stamp, 1 part adjustments, 2 from a second image ----
   ZelError StartCopyStampProcess(uint32_t wanted);
-  // The same, and the mode is the one that a reset starts anew.
+  // The same. A reset is refused until this was called, and after a call with mode 2, whatever mode is open.
   ZelError StartCopyStampProcessEx(uint32_t wanted);
   ZelError EndCopyStampProcess();
   ZelError ResetCopyStampProcess();
@@ -81,7 +79,7 @@ class Retouching {
 
   PhotoState& photo_;
   ZelRef<CZelCopyStampServer> server_;  // while a mode is open
-  std::optional<uint32_t> mode_;
+  bool canReset_ = false;
 };
 
 }  // namespace zel
