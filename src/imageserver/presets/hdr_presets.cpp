@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/bytes.h"
 #include "camera/raw_levels.h"
+#include "colour/model_blocks.h"
 #include "core/clone.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
@@ -54,6 +54,7 @@ void StoreRange(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t looks
   recipe.SetIfHeld(ZelLooksetPropertyId(lookset), block);
 }
 
+// The recipe names the preset and the mode meanwhile: the module of the camera model answers for those.
 void ApplyHdrModeToPreset(PhotoState& photo, uint32_t lookset, uint32_t hdr) {
   CZelRecipe& captured = *photo.atCapture;
   CZelCombinedRecipe view(nullptr, nullptr, photo.atCapture.get(), photo.parse.get(), nullptr);
@@ -67,10 +68,9 @@ void ApplyHdrModeToMemoryPreset(PhotoState& photo, uint32_t lookset, uint32_t hd
   photo.memory->SetIfHeld(prop::HDRMode, hdr);
   photo.memory->SetIfHeld(prop::LooksetID, lookset);
   if (!photo.model) return;
-  const uint32_t captured = photo.atCapture->GetOr(prop::HDRMode, 1);
-  const bool renewed = captured == 1 || (captured == 0 && hdr != 0);
+  const bool asShot = hdr == 0 && photo.atCapture->GetOr(prop::HDRMode, 1) == 0;
   StoreRange(*photo.memory, view, lookset,
-             (renewed ? BuildPresetLevelRecord(photo, view, hdr) : LevelsOf(*photo.atCapture)).levels);
+             (asShot ? LevelsOf(*photo.atCapture) : BuildPresetLevelRecord(photo, view, hdr)).levels);
 }
 
 void RevertPresetToCaptured(PhotoState& photo, uint32_t lookset, uint32_t hdr) {
@@ -109,15 +109,15 @@ ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer&
   const double base = settings.GetOr(prop::ExposureBase, 1200);
   const double bias = photo.parse ? photo.parse->GetOr(prop::WhiteLevelBias, 0.0) : 0.0;
   record.levels.middle = base;
-  if (hdr == 0 || settings.GetOr(prop::HighlightRangeMode, 0) == 2) record.levels.white *= std::exp2(bias);
-  std::array<uint8_t, 1984> model{};
+  const bool hasExtendedHighlights = settings.GetOr(prop::HighlightRangeMode, 0) == 2;
+  if (hdr == 0 || hasExtendedHighlights) record.levels.white *= std::exp2(bias);
+  ZelModelParameters model{};
   if (hdr == 0 || !photo.model ||
-      photo.model->GetDevelopPropertyData(settings, kZelPropertyModelParameters, 0, sizeof model, model.data()) !=
-          kZelError_None)
+      photo.model->GetDevelopPropertyData(settings, prop::ModelParameters, 0, sizeof model, &model) != kZelError_None)
     return record;
-  record.levels.middle = base * std::exp2(LoadAs<double>(model.data() + 1552));
-  record.levels.level4 = LoadAs<int32_t>(model.data() + 1544);
-  record.levels.level5 = LoadAs<int32_t>(model.data() + 1548);
+  record.levels.middle = base * std::exp2(model.hdrMiddleStops);
+  record.levels.level4 = model.hdrOutputLow;
+  record.levels.level5 = model.hdrOutputHigh;
   return record;
 }
 
@@ -132,7 +132,7 @@ ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
   const ZelPresetLevels own =
       BuildPresetLevelRecord(photo, view, OffersHDRMode(photo) ? recipe.GetOr(prop::HDRMode, mode) : mode).levels;
   const double change = own.white / shot.levels.white;
-  const bool ofOtherMode = shot.levels.level5 != own.level5;
+  const bool ofOtherMode = shot.levels.level5 != own.level5;  // HDR mode ends at a level of its own
   if (!ofOtherMode && (change == 1 || !(shot.levels.white > 0))) return fitted;
   ChangeLevels(*fitted, [&](ZelPresetLevels& levels) {
     if (ofOtherMode) return TakeRange(levels, own);
@@ -147,7 +147,7 @@ void ApplyHdrModeToAtCaptureRecipe(PhotoState& photo, uint32_t hdr) {
   const uint32_t lookset = captured.GetOr(prop::LooksetID, kLooksetAsShot),
                  mode = captured.GetOr(prop::HDRMode, kNoValue);
   for (const uint32_t preset : kPresetsOfBothModes) ApplyHdrModeToPreset(photo, preset, hdr);
-  if (hdr == 0)
+  if (hdr == 0)  // HDR mode does not have these
     for (const uint32_t preset : {kLookset135, kLooksetUser1, kLooksetUser2, kLooksetUser3, kLooksetCustom})
       ApplyHdrModeToPreset(photo, preset, hdr);
   CZelCombinedRecipe view(nullptr, nullptr, photo.atCapture.get(), photo.parse.get(), nullptr);
@@ -177,7 +177,8 @@ void ApplyHdrModeToMemoryRecipe(PhotoState& photo, uint32_t hdr) {
 
 void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr, std::span<const uint32_t> presets) {
   if (!photo.memory) return;
-  if (hdr != 0) photo.memory->SetIfHeld(prop::RawSizeCode, 1);
+  if (hdr != 0) photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // the full one, which HDR mode needs
+  // In ordinary developing hosts expect only the preset as shot here.
   for (const uint32_t preset : kPresetsOfBothModes)
     if ((hdr != 0 || preset == kLooksetAsShot) && std::ranges::count(presets, preset) != 0)
       RevertPresetToCaptured(photo, preset, hdr);

@@ -34,10 +34,10 @@ bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID place, ZelP
 }
 
 double PlainBitDepth(double bitDepth) {
-  if (!(bitDepth >= 0 && bitDepth < 2147483648.0)) return 14.0;
+  if (!(bitDepth >= 0 && bitDepth < 2147483648.0)) return kZelDefaultPresetLevels.bitDepth;
   const double plain =
       ZelClearBitDepthFlag(ZelClearBitDepthFlag(bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
-  return ToInt(plain) == 0 ? 14.0 : plain;
+  return ToInt(plain) == 0 ? kZelDefaultPresetLevels.bitDepth : plain;
 }
 
 }  // namespace zel

@@ -22,9 +22,7 @@ ZelPropertyID PlaceOf(uint32_t lookset, ICZelPropertyContainer& stored) {
 void RevertDetails(PhotoLayers& photo, PendingWork& pending, ICZelPropertyContainer& stored,
                    ICZelPropertyContainer& view) {
   for (const uint32_t lookset : kZelPresetOrder) {
-    if (std::find(pending.revertedPresets.begin(), pending.revertedPresets.end(), lookset) ==
-        pending.revertedPresets.end())
-      continue;
+    if (std::ranges::count(pending.revertedPresets, lookset) == 0) continue;
     const ZelPropertyID place = PlaceOf(lookset, stored);
     ZelPresetBlock captured, own;
     if (!ReadPresetBlock(*photo.atCapture, place, &captured) || !ReadPresetBlock(view, place, &own)) continue;
@@ -49,7 +47,7 @@ void RebaseLevels(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
   if (!ZelHasBitDepthFlag(levels.bitDepth, kZelLevelsOfOtherPhoto)) return;
   const auto [lower, upper] = ZelHalfStopLevelRange(base, levels.level1, levels.white);
   levels.middle *= static_cast<double>(base) / pastedBase;
-  levels.middle = levels.middle <= lower ? lower : std::min(levels.middle, upper);
+  levels.middle = levels.middle <= lower ? lower : std::min(levels.middle, upper);  // where both cross, the lower one
   levels.bitDepth = ZelClearBitDepthFlag(levels.bitDepth, kZelLevelsOfOtherPhoto);
 }
 
@@ -75,7 +73,8 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
     white = middle + (middle - (hadBlack ? black : lowest)) * (1 - share) / share;
   }
   const double shrink = std::min(kFull / white, 1.0);
-  if (!std::isfinite(black) || !std::isfinite(middle) || !std::isfinite(white)) return;
+  const bool hasRoom = std::isfinite(black) && std::isfinite(middle) && std::isfinite(white);
+  if (!hasRoom) return;
   levels.level1 = std::max(black * shrink, 0.0);
   levels.middle = middle * shrink;
   levels.white = std::min(white, kFull);
@@ -96,17 +95,16 @@ void MergeCustomPreset(CZelRecipe& memory, PendingWork& pending, ICZelPropertyCo
   ZelPresetBlock block, own;
   if (!ReadPresetBlock(memory, prop::PresetBlockCustom, &block)) return;
   const bool replaced = ZelHasBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-  const bool pasted = pending.pastedPreset;
-  if (!replaced && !pasted) return;
-  const ZelPresetBlock kept = block;
+  if (!replaced && !pending.pastedPreset) return;
   const bool hasOwn = ReadPresetBlock(stored, prop::PresetBlockCustom, &own);
-  if (hasOwn && replaced) block = own;
-  block.outputSharpness = kept.outputSharpness;
-  block.contrast = kept.contrast;
-  block.color1 = kept.color1;
-  block.color2 = kept.color2;
-  block.sharpnessStrength = kept.sharpnessStrength;
-  if (hasOwn && !replaced) {
+  if (hasOwn && replaced) {
+    own.outputSharpness = block.outputSharpness;
+    own.contrast = block.contrast;
+    own.color1 = block.color1;
+    own.color2 = block.color2;
+    own.sharpnessStrength = block.sharpnessStrength;
+    block = own;
+  } else if (hasOwn) {
     block.outputSharpness = own.outputSharpness;
     block.sharpnessStrength = own.sharpnessStrength;
     block.sharpnessFineness = own.sharpnessFineness;
@@ -138,7 +136,7 @@ void StoreEarlySettings(CZelRecipe& memory, PendingWork& pending, ICZelPropertyC
 void FollowLookset(CZelRecipe& memory, ICZelPropertyContainer& view) {
   ZelPresetBlock block;
   if (!ReadPresetBlock(view, PlaceOf(kNoLookset, view), &block)) return;
-  block.levels.bitDepth = view.GetOr(prop::LevelRecord, {}).levels.bitDepth;
+  block.levels.bitDepth = view.GetOr(prop::LevelRecord, {}).levels.bitDepth;  // alone it makes no edit
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) {
     const std::vector<uint8_t> single = ReadBytes(view, id);
     std::vector<uint8_t> value = single;
