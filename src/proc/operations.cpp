@@ -52,8 +52,6 @@ constexpr Function Find(Operation operation) {
 
 }  // namespace
 
-bool HasOperation(Operation operation) { return Find(operation) != nullptr; }
-
 ZelError RunOperation(Operation operation, const OperationCall& call) {
   const Function function = Find(operation);
   return function ? function(call) : kZelError_NotSupported;

@@ -1,4 +1,4 @@
-// The numbered picture operations that processing steps ask for. Not every one exists: HasOperation tells.
+// The numbered picture operations that processing steps ask for. Not every one exists.
 // Number 41 works on arrays of pictures and stands in photodiode_operation.h.
 #pragma once
 
@@ -39,7 +39,6 @@ struct OperationCall {
   }
 };
 
-bool HasOperation(Operation operation);
 // 7 for an operation that is missing.
 ZelError RunOperation(Operation operation, const OperationCall& call);
 

@@ -26,7 +26,7 @@ ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& s
       .requestedSequenceType = kZelProcessSequenceType_Decode,
       .sourceRect = {0, 0, static_cast<int32_t>(area.validWidth), static_cast<int32_t>(area.validHeight)},
       .outputSize = {area.validWidth, area.validHeight},
-      .threadPriority = wanted.threadPriority.value_or(4),
+      .threadPriority = wanted.threadPriority.value_or(kUsualPriority),
       .developThreadCount = ThreadCountOf(wanted),
       .sourceHalvings = halvings};
   auto run = MakeZel<CZelPropertyServer>(layers, values);
@@ -38,7 +38,7 @@ ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& s
 // The rest of the photo stands for the file as it was read; another program can have changed the picture since.
 void CheckSize(const CZelImage& picture, const PhotoState& photo, uint32_t halvings) {
   const ZelImageAreaRecord area = photo.parse->Require(prop::ImageArea);
-  const auto isHalved = [&](uint32_t side, uint32_t whole) {
+  const auto isHalved = [&](uint32_t side, uint32_t whole) {  // rounded down or up, as decoders do
     return side == whole >> halvings || side == (whole + (1u << halvings) - 1) >> halvings;
   };
   if (!isHalved(picture.ValidWidth(), area.validWidth) || !isHalved(picture.ValidHeight(), area.validHeight))
@@ -63,7 +63,7 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
   const auto decoder = ZelCreateDevelopServer(run, photo.model);
   if (!decoder) throw CZelException(kZelError_OutOfMemory);
   const ZelError error = decoder->DecodeWholeSource(source.picture);
-  if (PictureHasMoved(photo)) return DecodeSource(photo, request, progress, halvings);
+  if (PictureHasMoved(photo)) return DecodeSource(photo, request, progress, halvings);  // read from its old place
   if (error != kZelError_None) {
     TakeDecodeFailure(photo, *run);
     throw CZelException(error);

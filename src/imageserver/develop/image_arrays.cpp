@@ -91,19 +91,21 @@ void ArrayRequest::RunPhotodiodeStage() {
     request_.info->values.reserved = stage->processingRecord;
     request_.sequence = kZelProcessSequenceType_Normal;
     const Image developed = Develop(stage, kZelProcessLV_All);
-    made_ = nullptr;
+    made_ = nullptr;  // without what came beside the picture
     Append(developed);
   }
 }
 
-// The pictures behind the first one are its masks.
+// The pictures behind the first one are its masks. The first level answers only them, the second both, and the whole
+// work in one go only the picture.
 void ArrayRequest::AdjustParts() {
   const auto masks = MakeZel<CZelImageArray>();
   for (uint32_t i = 1; i < inputs_.Count(); ++i) masks->Append(*inputs_.Item(i));
+  const bool inLevels = request_.level == kZelProcessLV_1st || request_.level == kZelProcessLV_2nd;
   const bool withMasks = request_.level == kZelProcessLV_All && masks->Count() != 0;
   const Image first = Develop(ZelFindImageInArray(&inputs_, 0), request_.level, withMasks ? masks.get() : nullptr);
   if (request_.level != kZelProcessLV_1st) Append(first);
-  if (request_.level != kZelProcessLV_1st && request_.level != kZelProcessLV_2nd) return;
+  if (!inLevels) return;
   if (!made_) made_ = MakeZel<CZelImageArray>();
   for (const Image& mask : *masks)
     if (mask) Append(Develop(mask.get(), kZelProcessLV_2nd));
@@ -128,7 +130,7 @@ void ArrayRequest::AddMoirePicture() {
 }
 
 bool ArrayRequest::PaintsWithoutMoire() const {
-  ZelPartAdjustmentState switches{};
+  ZelPartAdjustmentState switches{};  // whether each group has strokes, then whether it shows
   return ReadValue(photo_, prop::PartAdjustmentState, &switches) == kZelError_None && switches[kZelMoireGroup] == 1 &&
          switches[kZelPartGroupCount + kZelMoireGroup] == 1;
 }

@@ -12,7 +12,6 @@
 #include "camera/request_names.h"
 #include "imageserver/develop/decode_source.h"
 #include "imageserver/develop/lens_diagnostics.h"
-#include "imageserver/develop/reference_picture.h"
 #include "imageserver/develop/request_log.h"
 #include "imageserver/develop/source_key.h"
 #include "imageserver/retouching/retouching.h"
@@ -107,9 +106,9 @@ class PipelineRun {
   PhotoMoment& photo_;
   ZelDevelopRequest request_;
   Margins margins_;
-  bool raw_ = false;        // RAW data are developed, not an embedded picture
-  bool fullFrame_ = false;  // the whole full view is asked for
-  bool undecodable_ = false;
+  bool raw_ = false;          // RAW data are developed, not an embedded picture
+  bool fullFrame_ = false;    // the whole full view is asked for
+  bool undecodable_ = false;  // the develop found the data of its picture damaged
   ZelRef<CZelPropertyServer> run_;
   std::vector<uint8_t> sourceKey_;
 };
@@ -117,17 +116,18 @@ class PipelineRun {
 void PipelineRun::Widen() {
   const bool laterPreview = ZelIsFastPreviewLaterLevel(request_.sequence, request_.level);
   const uint32_t model = photo_.parse->GetOr(prop::ModelKey, photo_.facts.modelID);
-  if (!raw_ ||
-      !(laterPreview || (request_.level != kZelProcessLV_1st && request_.sequence == kZelProcessSequenceType_Normal &&
-                         !ZelIsLegacyEngineModel(model) && !ZelIsSystemCameraModel(model))))
-    return;
+  const bool finishedOfCompact = request_.sequence == kZelProcessSequenceType_Normal &&
+                                 request_.level != kZelProcessLV_1st && !ZelIsLegacyEngineModel(model) &&
+                                 !ZelIsSystemCameraModel(model);
+  if (!raw_ || !(laterPreview || finishedOfCompact)) return;
   const double sx = static_cast<double>(request_.outputSize.width) / static_cast<uint32_t>(request_.rect.width);
   const double sy = static_cast<double>(request_.outputSize.height) / static_cast<uint32_t>(request_.rect.height);
-  if ((sx >= 1.0 && sy >= 1.0) || (laterPreview && ShowsPart(request_.input))) return;
-  // Reducing a finished picture mixes its neighbours into its edge, and beside a straightened part there can be the
-  // dark of the empty corners.
-  const bool reducedLast = !laterPreview || std::max(sx, sy) > 0.5;
-  if (reducedLast && CZelCombinedRecipe(LayersOf(photo_, request_)).GetOr(prop::FineRotation, 0) != 0) return;
+  const bool isReduced = sx < 1.0 || sy < 1.0;
+  if (!isReduced || (laterPreview && ShowsPart(request_.input))) return;
+  // Reducing a finished picture, as opposed to its source, mixes its neighbours into its edge, and beside a
+  // straightened part there can be the dark of the empty corners.
+  const bool isReducedLast = !laterPreview || std::max(sx, sy) > 0.5;
+  if (isReducedLast && CZelCombinedRecipe(LayersOf(photo_, request_)).GetOr(prop::FineRotation, 0) != 0) return;
   tagZelSize full{};
   Check(ZelGetComputedPropertyData(LayersOf(photo_, request_), ZelTrimIndexToPropertyId(request_.source), 0,
                                    sizeof full, &full));
@@ -157,10 +157,11 @@ uint32_t PipelineRun::GpuMode() const {
   if (wanted.gpuAccelerationMode == 0 || wanted.imageReductionMode != 0 || request_.source != kZelImageSrc_FullView ||
       run_->GetOr(prop::RawSizeCode, 1) != 1 || run_->GetOr(prop::IsLegacyEngineModel, 0) != 0)
     return 0;
+  constexpr uint32_t kGpuOrNoPicture = 1;
   ZelLevelRecord used{}, shot{};
   CZelPropertyContainer* captured = run_->layers().atCapture;
-  const bool stretched = wanted.gpuAccelerationMode == 1 && captured && run_->ReadRecord(prop::LevelRecord, &used) &&
-                         captured->ReadRecord(prop::LevelRecord, &shot) &&
+  const bool stretched = wanted.gpuAccelerationMode == kGpuOrNoPicture && captured &&
+                         run_->ReadRecord(prop::LevelRecord, &used) && captured->ReadRecord(prop::LevelRecord, &shot) &&
                          (used.levels.white > 2 * shot.levels.white || used.levels.middle > 2 * shot.levels.middle);
   return stretched ? 0 : wanted.gpuAccelerationMode;
 }
@@ -179,6 +180,7 @@ void PipelineRun::BuildParameters() {
     process->SetIfHeld(kZelPropertyRunProcessingRecord, wanted.reserved);
   }
   if (request_.info->recipe) SwitchOffRetouching(*request_.info->recipe);
+  // Refuses now what the develop would find no place for in the source.
   if (const ZelPropertyID sizeId = ZelTrimIndexToPropertyId(request_.source); sizeId != 0)
     Check(ZelCalcSourceRectForOutputRect(*run_, sizeId, request_.rect, request_.outputSize, nullptr, nullptr));
 }
@@ -283,7 +285,7 @@ ZelRef<CZelImage> PipelineRun::Develop() {
   if (request_.rect.width == 0 || request_.rect.height == 0 || request_.outputSize.width == 0 ||
       request_.outputSize.height == 0)
     throw CZelException(kZelError_NullPointer);
-  if (prepareOnly) request_.prepare = false;
+  if (prepareOnly) request_.prepare = false;  // only the shrink image is made
   Widen();
   ChooseSource();
   const tagZelSize full = FullViewSize(LayersOf(photo_, request_));
@@ -295,7 +297,6 @@ ZelRef<CZelImage> PipelineRun::Develop() {
   if (!develop) throw CZelException(kZelError_OutOfMemory);
   ZelConvertHistoriesForRun(*run_, request_, develop->GetOutputScale());
   LendShrinkImage();
-  AddReferencePicture(photo_, *run_, request_.info);
 
   Image picture;
   const ZelError result = Guarded([&] {

@@ -53,7 +53,7 @@ tagZelSize InProportion(const tagZelSize& asked, const tagZelSize& area) {
 }
 
 // A half preview has whatever size the host asked for. Before a later level it gets its proportions back.
-Image InProportion(CZelImage* input) {
+Image WithProportionsRestored(CZelImage* input) {
   Image level = Image::Retain(input);
   if (!input || !ZelIsFastPreviewFirstLevel(input->processSequenceType, input->processLevel)) return level;
   const CZelImage::DevelopRecord& asked = input->develop;
@@ -88,6 +88,7 @@ class ImageRequest {
 
  private:
   void Complete();
+  bool IsFirstLevel() const { return ZelIsFastPreviewFirstLevel(request_.sequence, request_.level); }
   Image Develop();
   bool NeedsSecondPhotodiodes();
   void AttachPhotodiodeMaps(const Source& source);
@@ -100,33 +101,34 @@ class ImageRequest {
 
   PhotoMoment& photo_;
   ZelDevelopRequest request_;
-  ZelRef<CZelRecipe> plainRecipe_;
+  ZelRef<CZelRecipe> withoutGeometry_;  // the recipe of a first level
   tagZelSize fullSize_{};  // of the picture asked for, where the request leaves something open or is a first level
 };
 
 // Whatever the host left open means all of the picture that it asks for, at the size in which that is developed.
 void ImageRequest::Complete() {
-  // The curves and colours of the host are left out of a picture for clicks, but not before its later level.
+  // The first level of a picture for clicks is an ordinary preview: only the later one leaves out the host's curves and
+  // colours.
   if (request_.sequence == kZelProcessSequenceType_RGBClick && request_.level == kZelProcessLV_1st)
     request_.sequence = kZelProcessSequenceType_FastPreview;
-  bool isUpright = false;
-  if (ZelIsFastPreviewFirstLevel(request_.sequence, request_.level)) {
-    isUpright = CZelCombinedRecipe(LayersOf(photo_, request_)).GetOr(prop::Orientation, 0) % 180 != 0;
-    plainRecipe_ = WithoutGeometry(*LayersOf(photo_, request_).memory);
-    request_.recipe = plainRecipe_.get();
+  bool isQuarterTurned = false;
+  if (IsFirstLevel()) {
+    isQuarterTurned = CZelCombinedRecipe(LayersOf(photo_, request_)).GetOr(prop::Orientation, 0) % 180 != 0;
+    withoutGeometry_ = WithoutGeometry(*LayersOf(photo_, request_).memory);
+    request_.recipe = withoutGeometry_.get();
   }
   const bool whole = IsNothing(request_.rect), anySize = request_.outputSize.width == 0;
-  if (whole || anySize || request_.recipe) {
+  if (whole || anySize || IsFirstLevel()) {
     fullSize_ = ShownSize(LayersOf(photo_, request_), request_.source);
     if (whole) request_.rect = {0, 0, static_cast<int32_t>(fullSize_.width), static_cast<int32_t>(fullSize_.height)};
     if (anySize) request_.outputSize = SizeOf(request_.rect);
   }
-  if (!plainRecipe_) return;
+  if (!IsFirstLevel()) return;
   tagZelSize& size = request_.outputSize;
   const tagZelSize area = SizeOf(request_.rect), lying{size.height, size.width};
   if (!ZelIsFastHalfPreviewSequence(request_.sequence)) {
     size = InProportion(size, area);
-  } else if (isUpright && !HasProportionsOf(area, size) && HasProportionsOf(area, lying)) {
+  } else if (isQuarterTurned && !HasProportionsOf(area, size) && HasProportionsOf(area, lying)) {
     size = lying;  // asked for as the host shows the photo
   }
 }
@@ -162,8 +164,7 @@ bool ImageRequest::NeedsDecoding() {
 // A JPEG file that is shown as a whole at half its size or less: it decodes to half the size in one go. Parts of it may
 // begin between the pixels of that.
 bool ImageRequest::IsSmallWhole() {
-  const bool first = ZelIsFastPreviewFirstLevel(request_.sequence, request_.level);
-  if (request_.sequence != kZelProcessSequenceType_Normal && !first) return false;
+  if (request_.sequence != kZelProcessSequenceType_Normal && !IsFirstLevel()) return false;
   return photo_.facts.fileKind == kZelFileKind_JPEG && photo_.parse->HasValue(prop::ImageArea) &&
          request_.rect.x == 0 && request_.rect.y == 0 &&
          IsSame(SizeOf(request_.rect), FullViewSize(LayersOf(photo_, request_))) &&
@@ -171,8 +172,9 @@ bool ImageRequest::IsSmallWhole() {
 }
 
 Source ImageRequest::Decode(const ProgressTarget& progress) {
-  if (photo_.status.developable) return DecodeSource(photo_, request_, progress, IsSmallWhole() ? 1 : 0);
-  return {DecodeStandIn(progress), nullptr, {}};
+  if (!photo_.status.developable) return {DecodeStandIn(progress), nullptr, {}};
+  const uint32_t halvings = IsSmallWhole() ? 1 : 0;
+  return DecodeSource(photo_, request_, progress, halvings);
 }
 
 // Without develop support the embedded thumbnail stands in for the source. Its colours are matched, which takes a run
@@ -198,11 +200,13 @@ Image ImageRequest::DecodeStandIn(const ProgressTarget& progress) {
   return picture;
 }
 
-// Lens aberrations are removed from the decoded source, before anything else is done with it.
+// Lens aberrations are removed from the decoded source, before anything else is done with it. Hosts expect that of
+// pictures at full size only.
 bool ImageRequest::NeedsRestoration() {
   const CZelImage* input = request_.input;
-  if (request_.source != kZelImageSrc_FullView || !WorkKindOf(request_.sequence).startsFromSource ||
-      (input && (input->colorModel != kZelColorModel_Mosaic || input->processedProcType == kStepCVX)) ||
+  const bool isRestored =
+      input && (input->colorModel != kZelColorModel_Mosaic || input->processedProcType == kStepCVX);  // or past that
+  if (request_.source != kZelImageSrc_FullView || !WorkKindOf(request_.sequence).startsFromSource || isRestored ||
       !IsSame(SizeOf(request_.rect), request_.outputSize))
     return false;
   CZelCombinedRecipe view(LayersOf(photo_, request_));
@@ -218,8 +222,8 @@ Image ImageRequest::Restore() {
   restore.sequence = kZelProcessSequenceType_CVX;
   restore.input = request_.input;
   restore.recipe = request_.recipe;
-  // Stamps are played with the photo's own settings, and what they copy is restored too.
-  restore.rect = request_.recipe ? request_.rect : ZelWithSourcesOfStamps(photo_, request_.rect);
+  // What stamps copy is restored too. A first level shows none.
+  restore.rect = IsFirstLevel() ? request_.rect : ZelWithSourcesOfStamps(photo_, request_.rect);
   restore.outputSize = SizeOf(restore.rect);
   restore.info = request_.info;
   Image restored = RunDevelopPipeline(photo_, restore);
@@ -237,8 +241,9 @@ Image ImageRequest::Develop() {
   CZelPluralProgressWrapper progress;
   if (decodes || restores) {
     progress.Attach(info.get());
-    std::vector<uint32_t> weights(size_t{decodes} + restores, 20);
-    weights.push_back(100 - 20 * static_cast<uint32_t>(weights.size()));
+    constexpr uint32_t kStage = 20;  // percent; the rest is for the develop itself
+    std::vector<uint32_t> weights(size_t{decodes} + restores, kStage);
+    weights.push_back(100 - kStage * static_cast<uint32_t>(weights.size()));
     progress.SetStepWeights(weights);
   }
   const auto tell = [&](uint32_t percent) {
@@ -268,27 +273,29 @@ Image ImageRequest::Develop() {
 Image ImageRequest::Run() {
   const bool hasSize = request_.outputSize.width != 0 && request_.outputSize.height != 0;
   Complete();
-  const tagZelSize area = SizeOf(request_.rect), asked = request_.outputSize;
-  if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(area, asked))
+  const tagZelSize area = SizeOf(request_.rect), wanted = request_.outputSize;
+  if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(area, wanted))
     throw CZelException(kZelError_NotSupported);
-  const Image input = InProportion(request_.input);
+  const Image input = WithProportionsRestored(request_.input);
   request_.input = input.get();
 
   // Two kinds of previews are developed at a size of their own and get the one that was asked for in the end: half
-  // previews, and first levels whose reduction follows from it.
-  const bool isHalf = plainRecipe_ && ZelIsFastHalfPreviewSequence(request_.sequence);
-  const bool isReducedLast = request_.level == kZelProcessLV_1st && request_.info->values.imageReductionMode == 1;
+  // previews, and first levels that the host wants to be reduced only when they are finished.
+  constexpr uint32_t kReduceFinished = 1;
+  const bool isHalf = IsFirstLevel() && ZelIsFastHalfPreviewSequence(request_.sequence);
+  const bool isReducedLast =
+      request_.level == kZelProcessLV_1st && request_.info->values.imageReductionMode == kReduceFinished;
   if (isReducedLast) request_.outputSize = area;
   if (isHalf) request_.outputSize = {std::max(fullSize_.width / 2, 1u), std::max(fullSize_.height / 2, 1u)};
   Image output = Develop();
   if (!output) return nullptr;
 
-  if (hasSize && (isHalf || isReducedLast) && !IsSame({output->ValidWidth(), output->ValidHeight()}, asked)) {
-    output = output->CreateResizedImage(asked, 0);
+  if (hasSize && (isHalf || isReducedLast) && !IsSame({output->ValidWidth(), output->ValidHeight()}, wanted)) {
+    output = output->CreateResizedImage(wanted, 0);
     output->processRatio = kZelProcessRatio_Full;
-    if (isReducedLast) Check(ZelSelectProcessRatio(request_.rect, asked.width, &output->processRatio, nullptr, false));
-    output->scale = static_cast<double>(asked.width) / area.width;
-    output->develop.outputWidth = asked.width, output->develop.outputHeight = asked.height;
+    if (isReducedLast) Check(ZelSelectProcessRatio(request_.rect, wanted.width, &output->processRatio, nullptr, false));
+    output->scale = static_cast<double>(wanted.width) / area.width;
+    output->develop.outputWidth = wanted.width, output->develop.outputHeight = wanted.height;
   }
   if (request_.sequence != kZelProcessSequenceType_Decode && request_.sequence != kZelProcessSequenceType_CVX)
     output->imageKind = kImageKind_Main;
@@ -311,8 +318,8 @@ bool HasPicture(const PhotoState& photo) {
          thumbnail.validWidth != 0 && thumbnail.validHeight != 0;
 }
 
-// Settings of a request count as if the host had given them to the photo, whose RAW size and frame stay without a
-// value.
+// Settings of a request count as if the host had given them to the photo. Those without a RAW size or a frame leave
+// that of the photo.
 void TakeSettings(PhotoMoment& photo, const CZelRecipe& given) {
   const auto settings = CloneOf(given);
   settings->SetFileKind(kZelFileKind_Unknown);  // they may come from a RAW file or another one
@@ -345,15 +352,17 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
     request.info = completed.get();
   }
   const CZelProcessImageInfo& info = *request.info;
-  const int32_t wanted = ThreadCountOf(info.values);
-  const int32_t workers = WorkersFor(info.values.threadPriority.value_or(4), wanted);
-  const WorkerLimit limit(wanted >= 0 ? workers
-                                      : std::min(workers, WorkersForPhoto(LayersOf(photo, request), request.source)));
+  const int32_t threads = ThreadCountOf(info.values);
+  const int32_t workers = WorkersFor(info.values.threadPriority.value_or(kUsualPriority), threads);
+  const WorkerLimit limit(threads >= 0 ? workers
+                                       : std::min(workers, WorkersForPhoto(LayersOf(photo, request), request.source)));
   Image picture;
   const ZelError error = Guarded([&] {
     picture = ImageRequest(photo, request).Run();
     return kZelError_None;
   });
+  // Another program moved the picture while it was read: what came of that, an error too, does not count. The photo
+  // knows the new place now.
   if (readsFile && PictureHasMoved(photo)) return RunProcessImage(photo, asked);
   Check(error);
   return picture;

@@ -1,18 +1,11 @@
-// The reference picture of the newest cameras' automatic brightness: the shot developed plainly, whatever the host has
-// set, and sent through the picture operation for it. `request` gives the progress callback and may be null.
+// The automatic brightness of the newest cameras can go by a reference picture, which nothing here can make.
 #pragma once
 
-#include "imageserver/parameters/develop_request.h"
-#include "run/property_server.h"
+#include "imageserver/state/photo_state.h"
 
 namespace zel {
 
-// The pictures of `images` and the reference picture (kind 7) in a new array; null where the photo needs no reference.
-ZelRef<CZelImageArray> WithReferencePicture(PhotoState& photo, const CZelImageArray& images,
-                                            const CZelProcessImageInfo* request);
-
-// Puts it among the pictures of a run that asks for one and was not given it. Where none can be made the run goes on
-// without; its steps say whether they can.
-void AddReferencePicture(PhotoState& photo, CZelPropertyServer& run, const CZelProcessImageInfo* request);
+// Throws 7 where a photo that offers one needs it.
+void RefuseReferencePicture(const PhotoState& photo);
 
 }  // namespace zel

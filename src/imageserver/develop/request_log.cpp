@@ -13,7 +13,7 @@ namespace {
 
 std::atomic<bool> timing{false};
 
-// Two types have names, but not in this line.
+// Whoever reads the line expects two types without their names.
 const char* SequenceName(uint32_t type) {
   const std::string_view name = ZelProcessSequenceTypeName(type);
   return type == kZelProcessSequenceType_RGBClick || type == kZelProcessSequenceType_PrepareHilightShadowParameter ||
@@ -36,12 +36,12 @@ void LogProcessRequest(const PhotoState& photo, const ZelDevelopRequest& request
     std::snprintf(image, sizeof image, "] preImage=[size (%ux%u):valid (%d,%d)-(%dx%d)", input->width, input->height,
                   ToInt(input->validRect.x), ToInt(input->validRect.y), ToInt(input->validRect.width),
                   ToInt(input->validRect.height));
-  const int whole = ToInt(seconds);
+  const int whole = ToInt(seconds), hundredths = ToInt((seconds - whole) * 100);  // read as two numbers: 1.5 is 1.05 s
   ZelDebugPrint("[Core] is=0x%x sq=[%s] lv=[%s] srcRect=[(%d,%d)-(%dx%d) ] dstSize=[(%dx%d)%s] devTime=[%d.%d(sec)]",
                 static_cast<uint32_t>(reinterpret_cast<uintptr_t>(&photo)), SequenceName(request.sequence),
                 LevelName(request.level), request.rect.x, request.rect.y, static_cast<int>(request.rect.width),
                 static_cast<int>(request.rect.height), static_cast<int>(request.outputSize.width),
-                static_cast<int>(request.outputSize.height), image, whole, ToInt((seconds - whole) * 100));
+                static_cast<int>(request.outputSize.height), image, whole, hundredths);
 }
 
 }  // namespace zel

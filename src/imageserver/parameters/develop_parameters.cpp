@@ -20,6 +20,7 @@
 namespace zel {
 namespace {
 
+// Pasted levels can still carry marks in their bit depth.
 void ClearLevelMarks(CZelPropertyContainer* recipe) {
   if (!recipe) return;
   const auto clear = [recipe](ZelPropertyID id, size_t offset) {
@@ -56,11 +57,11 @@ ZelRef<CZelPropertyServer> MakeRun(const PhotoState& photo, const ZelDevelopRequ
   source.auxiliary = photo.defaults.get();
   source.parse = photo.parse.get();
   source.lensData = photo.cameraParameterData;
-  ZelRef<CZelRecipe> few;
+  ZelRef<CZelRecipe> forEmbedded;
   const RunValues values = ValuesOf(photo, request);
   if (ZelIsEmbeddedImageSource(values.imageSource)) {
-    few = RecipeForEmbeddedPicture(layers);
-    source.memory = source.file = source.atCapture = source.auxiliary = few.get();
+    forEmbedded = RecipeForEmbeddedPicture(layers);
+    source.memory = source.file = source.atCapture = source.auxiliary = forEmbedded.get();
   }
   return MakeZel<CZelPropertyServer>(source, values);
 }
@@ -86,6 +87,7 @@ void PrepareTables(PhotoState& photo, const ZelDevelopRequest& request, CZelProp
 
   DropUndoneStamps(run.layers());
   Check(PrepareWhiteBalance(process, run));
+  // But for older system cameras, the camera module is asked once more, now that the white balance is known.
   const uint32_t model = run.GetOr(prop::ModelID, 0);
   if (run.HasValue(prop::ModelID) && !(ZelIsHighBitSystemCameraModel(model) && GetModelIndex(model) < 98))
     Check(PrepareModelParameterTables(process, run, photo.model.get()));
@@ -136,7 +138,7 @@ bool HasDevelopEdits(CZelPropertyServer& parameters) {
   if (std::memcmp(&curves, &neutral, sizeof curves) != 0) return true;
 
   const auto isCaptured = [&](ZelPropertyID id) {
-    std::array<uint8_t, 24> value{}, original{};
+    std::array<uint8_t, 24> value{}, original{};  // as long as the longest of them
     settings.ReadIfPresent(id, &value);
     captured->ReadIfPresent(id, &original);
     return value == original;
@@ -145,8 +147,8 @@ bool HasDevelopEdits(CZelPropertyServer& parameters) {
 
   if (!settings.HasValue(prop::PartAdjustmentState)) return false;
   const ZelPartAdjustmentState groups = ZelCollectPartAdjustmentState(settings);
-  for (size_t group = 0; group < groups.size() / 2; ++group)
-    if (groups[group] != 0 && groups[group + groups.size() / 2] != 0) return true;
+  for (size_t group = 0; group < kZelPartGroupCount; ++group)
+    if (ZelIsGroupShown(groups, group)) return true;
   return false;
 }
 

@@ -72,7 +72,7 @@ RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request) {
       .outputSize = request.outputSize,
       .developQuality = photo.facts.isRaw() ? wanted.developQuality.value_or(kFullQuality) : kFullQuality,
       .hdrSubMode = HdrSubModeOf(request, wanted.hdrQuality),
-      .threadPriority = wanted.threadPriority.value_or(4),
+      .threadPriority = wanted.threadPriority.value_or(kUsualPriority),
       .developThreadCount = ThreadCountOf(wanted),
       .simdPriority = wanted.simdPriority,
       .looksetProfile = photo.looksetProfile,

@@ -41,7 +41,8 @@ ZelLayers LayersOf(const PhotoLayers& photo, const ZelDevelopRequest& request);
 // The size at which a picture of the file is shown with these; throws 13 for a photo without any.
 tagZelSize ShownSize(const ZelLayers& layers, kZelImageSrc source);
 inline tagZelSize FullViewSize(const ZelLayers& layers) { return ShownSize(layers, kZelImageSrc_FullView); }
-// Below 0: automatic.
+inline constexpr uint32_t kUsualPriority = 4;  // of threads, where the host sets none
+// Below 0: automatic, for which hosts set the four top bits.
 int32_t ThreadCountOf(const CZelProcessImageInfo::Values& wanted);
 // All that the steps of a develop see of the request. Throws 7 where the input was made for another kind of HDR output.
 RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request);

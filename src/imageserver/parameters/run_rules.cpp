@@ -74,7 +74,7 @@ class RunRules {
   const bool raw_ = photo_.facts.isRaw() && !embedded_;                      // RAW data are developed
   uint32_t lookset_ = kNoLookset;
   bool gamutShot_ = false;   // shot for the camera's own colour tables
-  bool gamutTable_ = false;  // and developed with them
+  bool gamutTable_ = false;  // and developed with them, as only limited mode does
 };
 
 // The planes at the end of a package count only where a balanced mosaic reaches the full demosaicing at its own size:
@@ -113,11 +113,12 @@ void RunRules::ApplyLimitedMode() {
   const bool hdr = run_.GetOr(prop::HDRMode, 0) != 0;
   const Property<int32_t> white = hdr ? prop::HDRWhiteLevel : prop::StandardWhiteLevel;
   const Property<int32_t> clip = hdr ? prop::HDRClipLevel : prop::StandardClipLevel;
-  layers.parse->SetIfHeld(prop::WhiteLevel, run_.GetOr(white, 4095));
-  layers.parse->SetIfHeld(prop::ClipLevel, run_.GetOr(clip, 4095));
+  constexpr int32_t kWhiteOf12Bits = 4095;
+  layers.parse->SetIfHeld(prop::WhiteLevel, run_.GetOr(white, kWhiteOf12Bits));
+  layers.parse->SetIfHeld(prop::ClipLevel, run_.GetOr(clip, kWhiteOf12Bits));
 }
 
-// Colours are clicked on a picture without the curves and colours of the host.
+// Colours are clicked on a picture without the curves and colours of the host. Its first level is an ordinary preview.
 void RunRules::ApplyClick() {
   CZelPropertyContainer* captured = run_.layers().atCapture;
   if (request_.sequence != kZelProcessSequenceType_RGBClick || request_.level == kZelProcessLV_1st || !captured) return;
@@ -151,12 +152,13 @@ void RunRules::ApplyLookset() {
     levels.levels.bitDepth = PlainBitDepth(block.levels.bitDepth);
     run_.SetIfHeld(prop::RunLevelRecord, levels);
     if (run_.GetOr(prop::HDRMode, 0) != 0) {
-      levels.levels.level4 = 0.0;
-      levels.levels.level5 = 16383.0;
-      Set(prop::ColorSpace, 1);
+      levels.levels.level4 = kZelDefaultPresetLevels.level4;
+      levels.levels.level5 = kZelDefaultPresetLevels.level5;
+      Set(prop::ColorSpace, kZelColorSpace_sRGB);
     }
     run_.SetIfHeld(prop::LevelRecord, levels);
   }
+  // Switched off, it would stand for the sharpening of the finished picture.
   if (raw_ && run_.GetOr(prop::SharpnessMode, 0) == kSharpenRawData && run_.StateOf(prop::SharpnessMode) == 0) {
     Set(prop::SharpnessMode, kSharpenRawData);
     run_.SetStateIfHeld(prop::SharpnessMode, 1);
@@ -167,15 +169,15 @@ void RunRules::ApplyLookset() {
 void RunRules::ApplyHeif() {
   if (photo_.facts.fileKind != kZelFileKind_HEIF) return;
   Set(prop::HDRMode, 1);
-  Set(prop::ColorSpace, 1);
+  Set(prop::ColorSpace, kZelColorSpace_sRGB);
 }
 
 void RunRules::ApplyModelRules() {
   if (raw_) {
     if (run_.GetOr(prop::HDRMode, 0) != 0) {
-      const bool keeps = index_ < 100 && RecordedLookset(lookset_) == kLooksetStandard &&
-                         photo_.parse->GetOr(prop::CachedKeepCorrectionsInHDR, 0) == 1;
-      if (!keeps) {
+      const bool keepsCorrections = index_ < 100 && RecordedLookset(lookset_) == kLooksetStandard &&
+                                    photo_.parse->GetOr(prop::CachedKeepCorrectionsInHDR, 0) == 1;
+      if (!keepsCorrections) {
         SwitchOffAutoBrightness();
         SwitchOff(prop::ColorMoireReduction);
         if (index_ >= 100) Set(prop::ToneCurveRow, 0);
@@ -193,6 +195,8 @@ void RunRules::ApplyModelRules() {
     }
     Set(prop::RunScalesHighlightRamps, scalesRamps);
   }
+  // Exposure counts in one of the two levels of a composite: in the first of a double exposure, in the second of an HDR
+  // picture.
   const bool first = request_.level == kZelProcessLV_1st;
   if (sequence_ == kZelProcessSequenceType_ExpComposite) {
     if (!first) Set(prop::ExposureCompensation, 0.0);
@@ -265,21 +269,21 @@ void RunRules::ApplyColourSpace() {
   if (run_.GetOr(prop::ColorSpace, kNoValue) == 0) Set(prop::ColorSpace, run_.parseData()->GetOr(prop::ColorSpace, 0));
   uint32_t space = run_.GetOr(prop::ColorSpace, kNoValue);
   Set(prop::RunColorSpace, static_cast<int32_t>(space));
-  bool wide = true, always = true;  // whether a wide space can be had; whether sRGB can be had beside it
+  bool offersWide = true, offersSRGB = true;
   if (raw_) {
     if (ZelIsEarlyGenerationModel(model_)) {
-      always = lookset_ == kLooksetFine;
+      offersSRGB = lookset_ == kLooksetFine;
     } else if (IsEarlyCompactModel(model_)) {
-      wide = always = RecordedLookset(lookset_) == kLooksetStandard;
+      offersWide = RecordedLookset(lookset_) == kLooksetStandard;
     } else {
-      wide = ZelAllowsWideColourSpaceModel(model_);
+      offersWide = ZelAllowsWideColourSpaceModel(model_);
     }
   }
   if (!embedded_) {
-    if (!wide) {
-      Set(prop::ColorSpace, space = 1);
-    } else if (!always || space != 1) {
-      Set(prop::ColorSpace, space = 2);
+    if (!offersWide) {
+      Set(prop::ColorSpace, space = kZelColorSpace_sRGB);
+    } else if (!offersSRGB || space != kZelColorSpace_sRGB) {
+      Set(prop::ColorSpace, space = kZelColorSpace_AdobeRGB);
     }
   }
   photo_.process->SetColorSpace(space);

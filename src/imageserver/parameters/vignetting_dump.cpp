@@ -29,10 +29,11 @@ void DumpVignettingTable(CZelPropertyServer& run) {
   const size_t count = entry.VignettingNum != 0
                            ? static_cast<size_t>(std::clamp<int>(entry.VignettingNum, 0, ZelLensEntry::kMaxVignetting))
                            : static_cast<size_t>(std::find(std::begin(points), std::end(points), 0) - points);
-  std::vector<double> height(count), gain(count);
+  constexpr double kFullLight = 8191;
+  std::vector<double> height(count), gain(count);  // the height in percent of the corner's
   for (size_t i = 0; i < count; ++i) {
     height[i] = entry.VignettingBase[i] / kLensSteps * kLensRadius * 100.0 / corner;
-    gain[i] = 8191.0 / entry.Vignetting[i];
+    gain[i] = kFullLight / points[i];
   }
   constexpr uint32_t kDouble = 13;
   const auto* file = As<CZelFileStream>(run.stream());

@@ -283,7 +283,7 @@ ZelError zel::SetupProcessParameter(PhotoState& photo, Retouching& retouching, Z
       item == 0 ? setUp.RunDueItems() : setUp.Run(item);
     } else if (DueItems(photo).ReferencePicture()) {
       if (!inputs.images || !results) return kZelError_NullPointer;
-      *results = WithReferencePicture(photo, *inputs.images, inputs.info);
+      RefuseReferencePicture(photo);
     }
     return kZelError_None;
   });
