@@ -504,7 +504,8 @@ typedef struct ZelRawMovieParam {
   void* looksetGrid;    /* a colour grid for behind the tones, where the Lookset changes colours: 33 x 33 x 33 nodes of
                            three uint16_t, red, green and blue; red varies fastest */
   int32_t* secondTone;  /* the same for the colour differences; in HDR mode from the first to 4/3 of a PQ code */
-  int32_t* chroma;      /* 65536 entries for the differences from -32768 on */
+  int32_t* chroma;      /* 65536 entries for the differences from -32768 on: gains, of which entry 32768 is 1; where
+                           that is 0, the new differences */
   void* presetGrid;     /* the same of a preset that is stored in the file or comes from the host; it comes second */
   uint16_t* highlightSuppression[2]; /* 256 entries for each difference; both or none */
   void* lensTables[3];  /* distortion, vignetting, chromatic aberration */
@@ -789,8 +790,8 @@ ZEL_API ZelError ZelGetLockObjectFromImageServer(ZelHandle imageServer, ZelHandl
 ZEL_API ZelError ZelSetProcessedProcType(ZelHandle image, uint32_t type);
 /* As ZelProcessImageWithImageEx with the first picture of `inputs`; without any, the full view is developed. `info` is
    required. In `images` other things can come before the picture: the record of HDR output
-   (kZelPropertyRunHDRInformation), and what a mask engine makes with kZelPropertyDevelopWholeImage. The picture without
-   colour stripes comes behind it, while group 6 of the local adjustments is on.
+   (kZelPropertyRunHDRInformation), and the mask of a mask engine, which always shows kZelPropertyTrimRect. The picture
+   without colour stripes comes behind it, while group 6 of the local adjustments is on.
 
      kZelProcessSequenceType_ColorMoire      adds that last one to `inputs`, which holds one developed picture
      kZelProcessSequenceType_PartAdjustment  takes the further pictures as masks, and answers them turned like the first
