@@ -11,6 +11,7 @@
 #include "imageserver/parameters/develop_parameters.h"
 #include "imageserver/services/services.h"
 #include "imageserver/settings/properties.h"
+#include "imageserver/state/layer_values.h"
 #include "proc/raw/small_raw_colours.h"
 #include "property/looksets.h"
 #include "run/develop_predicates.h"
@@ -40,53 +41,40 @@ std::pair<uint32_t, uint32_t> PixelAt(const CZelImage& image, tagZelPoint point)
   return {x, y};
 }
 
-ZelClickSample SamplePixel(const CZelImage& image, tagZelPoint point) {
-  if (IsOutside(point)) return kAutomatic;
-  const auto [x, y] = PixelAt(image, point);
-  uint32_t values[3];
-  for (uint32_t colour = 0; colour < 3; ++colour) {
-    const uint8_t* plane = image.GetChannelPointerByCode(6 + colour);
-    if (!plane) throw CZelException(kZelError_NotSupported);
-    const uint8_t* sample = plane + uint64_t{y} * image.rowBytes + uint64_t{x} * image.GetBytesPerPixel();
-    values[colour] = image.bitsPerSample == 8 ? *sample * 64u : LoadAs<uint16_t>(sample);
-  }
-  return {kSampleDepth, {values[0], values[1], values[1], values[2]}};
-}
-
-// The mean of 10 x 10 cells of the colour filter around the point. A cell where the sensor was `full` has lost its
-// colour and does not count.
-ZelClickSample SampleMosaic(const CZelImage& image, tagZelPoint point, const tagZelSize& size,
-                            const std::array<int32_t, 4>& black, int32_t full) {
+// The mean of 10 x 10 cells of the colour filter around the point, in a photo of `size`. A cell where the sensor was
+// `full` has lost its colour and does not count.
+ZelClickSample SampleMosaic(const CZelImage& image, tagZelPoint point, const tagZelSize& size, const CellValues& black,
+                            int32_t full) {
   constexpr int32_t kSide = 20;
-  if (IsOutside(point)) return kAutomatic;
   const auto plane = image.Samples<const uint16_t>(0);
   if (image.bitsPerSample != 16 || plane.width() < kSide || plane.height() < kSide)
     throw CZelException(kZelError_NotSupported);
-  const auto start = [](int32_t at, uint32_t side, uint32_t valid, int32_t end) {
-    const int64_t centre = std::min(std::max<int64_t>(at, kSide / 2), int64_t{side} - kSide / 2) - kSide / 2;
-    const int64_t place = 2 * (int64_t{valid} / 2 + centre / 2);
+  // Where the cells begin on one axis: at an even place, as all of them do.
+  const auto start = [](int32_t at, uint32_t length, uint32_t margin, int32_t end) {
+    const int64_t first = std::min(std::max<int64_t>(int64_t{at} - kSide / 2, 0), int64_t{length} - kSide);
+    const int64_t place = 2 * (int64_t{margin} / 2 + first / 2);
     return static_cast<int32_t>(std::clamp<int64_t>(place, 0, (end - kSide) & ~1));
   };
   const int32_t x0 = start(point.x, size.width, image.ValidX(), plane.width());
   const int32_t y0 = start(point.y, size.height, image.ValidY(), plane.height());
-  int32_t sums[2][2] = {}, cells = 0;
+  int32_t red = 0, green1 = 0, green2 = 0, blue = 0, cells = 0;
   for (int32_t y = y0; y < y0 + kSide; y += 2)
     for (int32_t x = x0; x < x0 + kSide; x += 2) {
-      const int32_t cell[2][2] = {{plane[y][x], plane[y][x + 1]}, {plane[y + 1][x], plane[y + 1][x + 1]}};
-      if (std::max({cell[0][0], cell[0][1], cell[1][0], cell[1][1]}) >= full) continue;
+      const uint16_t *upper = plane[y] + x, *lower = plane[y + 1] + x;
+      if (std::max({upper[0], upper[1], lower[0], lower[1]}) >= full) continue;
       ++cells;
-      for (int i = 0; i < 4; ++i) sums[i / 2][i % 2] += cell[i / 2][i % 2];
+      green1 += upper[0], red += upper[1];
+      blue += lower[0], green2 += lower[1];
     }
   if (cells == 0) return kAutomatic;
-  const auto mean = [&](int row, int column) { return sums[row][column] / cells; };
-  const auto above = [](int64_t value) { return static_cast<uint32_t>(std::clamp<int64_t>(value, 0, 65535)); };
-  const uint32_t green = above((int64_t{mean(0, 0)} + mean(1, 1) - black[1] - black[2]) / 2);
-  return {kSampleDepth, {above(int64_t{mean(0, 1)} - black[0]), green, green, above(int64_t{mean(1, 0)} - black[3])}};
+  const auto light = [](int64_t value) { return static_cast<uint32_t>(std::clamp<int64_t>(value, 0, 65535)); };
+  const uint32_t green = light((int64_t{green1 / cells} + green2 / cells - black.green1 - black.green2) / 2);
+  return {kSampleDepth,
+          {light(int64_t{red / cells} - black.red), green, green, light(int64_t{blue / cells} - black.blue)}};
 }
 
 // Reduced RAW data hold luminance and colour differences, which the conversion of a develop turns into colours.
 ZelClickSample SampleSmallRaw(PhotoState& photo, const CZelImage& image, tagZelPoint point) {
-  if (IsOutside(point)) return kAutomatic;
   if (image.bitsPerSample != 16 || !image.IsPlanar()) throw CZelException(kZelError_NotSupported);
   const auto [x, y] = PixelAt(image, point);
   const auto pixel = CZelImage::Create({1, 1}, image.colorModel, kZelPixelOrder_Planar, true, 16);
@@ -94,7 +82,9 @@ ZelClickSample SampleSmallRaw(PhotoState& photo, const CZelImage& image, tagZelP
     pixel->Samples<uint16_t>(c)[0][0] = image.Samples<const uint16_t>(c)[static_cast<int32_t>(y)][x];
   StepChain chain(BuildDefaultDevelopParameters(photo));
   chain.Add<CZelSRAW2RGBYProc>(CZelSRAW2RGBYProc::Output::CameraGains);
-  return SamplePixel(*chain.Run(*pixel), {0, 0});
+  const auto colours = chain.Run(*pixel);
+  const auto sample = [&](uint32_t channel) -> uint32_t { return colours->Samples<const uint16_t>(channel)[0][0]; };
+  return {kSampleDepth, {sample(0), sample(1), sample(1), sample(2)}};
 }
 
 // ---- the place itself ----
@@ -115,21 +105,21 @@ tagZelPoint CapturedPoint(PhotoState& photo, ICZelPropertyContainer& view, tagZe
   return {ToInt(place.x), ToInt(place.y)};
 }
 
-ZelClickSample SampleSensor(PhotoState& photo, ICZelPropertyContainer& view, const CZelImage& image,
-                            tagZelPoint point) {
-  std::array<int32_t, 4> black{};
-  IfPossible(ReadProperty(photo, kZelPropertyRawBlackLevels, 0, sizeof black, black.data()));
-  tagZelSize full{};
-  IfPossible(ReadProperty(photo, prop::TrimmedSize, static_cast<uint32_t>(kZelSizeIndex_Stored), sizeof full, &full));
-  if (photo.facts.fileKind == kZelFileKind_OR3 && !IsOutside(point)) {
-    const double size = ZelGetRawSizeScale(view.GetOr(prop::RawSizeCode, 1));
-    point = {ToInt(point.x / size), ToInt(point.y / size)};
-    full = {ToInt<uint32_t>(full.width / size), ToInt<uint32_t>(full.height / size)};
-  }
-  return SampleMosaic(image, point, full, black, ZelGetFullRawLevel(*photo.parse, black[1]));
+ZelClickSample SampleSensor(PhotoState& photo, const CZelImage& image, tagZelPoint point) {
+  CellValues black{};
+  IfPossible(ReadValue(photo, prop::RawBlackLevels, &black));
+  tagZelSize size{};
+  Check(ReadValue(photo, prop::TrimmedSize, &size, kZelSizeIndex_Stored));
+  // At a reduced RAW size the photo has fewer pixels than the mosaic.
+  const double scale = ZelGetRawSizeScale(photo.facts.rawSizeCode);
+  point = {ToInt(point.x / scale), ToInt(point.y / scale)};
+  size = {ToInt<uint32_t>(size.width / scale), ToInt<uint32_t>(size.height / scale)};
+  return SampleMosaic(image, point, size, black, ZelGetFullRawLevel(*photo.parse, black.green1));
 }
 
-// The identity with its middle moved: 512 is no change.
+constexpr uint32_t kNoChange = 512;
+
+// The identity with its middle moved.
 ZelToneCurve MakeClickGammaCurve(uint32_t gain) {
   ZelToneCurve curve;
   InitToneCurve(&curve);
@@ -141,7 +131,7 @@ ZelToneCurve MakeClickGammaCurve(uint32_t gain) {
 
 uint32_t GainTowardsGreen(uint32_t green, uint32_t value) {
   constexpr uint64_t kLeast = 205, kMost = 819;
-  return static_cast<uint32_t>(value == 0 ? kMost : std::clamp((uint64_t{green} << 9) / value, kLeast, kMost));
+  return static_cast<uint32_t>(value == 0 ? kMost : std::clamp(uint64_t{green} * kNoChange / value, kLeast, kMost));
 }
 
 }  // namespace
@@ -174,8 +164,9 @@ ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, u
   if (!moment.process) return kZelError_PartMissing;
   CZelCombinedRecipe view(moment.layersWithoutProcess());
   const tagZelPoint captured = CapturedPoint(moment, view, point, trimIndex);
-  const ZelClickSample sample = moment.facts.smallRaw ? SampleSmallRaw(moment, *source.picture, captured)
-                                                      : SampleSensor(moment, view, *source.picture, captured);
+  const ZelClickSample sample = IsOutside(captured)     ? kAutomatic
+                                : moment.facts.smallRaw ? SampleSmallRaw(moment, *source.picture, captured)
+                                                        : SampleSensor(moment, *source.picture, captured);
 
   recipe.SetFileKind(moment.facts.fileKind);
   recipe.SetIfHeld(prop::WhiteBalanceMode, kZelWhiteBalance_Clicked);
@@ -183,15 +174,13 @@ ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, u
   // What is grey now would not stay so with a shift that was made for another light, by the user or in the camera.
   recipe.SetIfHeld(prop::TintShift, 0);
   recipe.SetIfHeld(prop::TemperatureShift, 0);
-  uint32_t type = 0, size = 0;
-  if (ReadPropertySize(moment, kZelPropertyWhiteBalanceRecord, 0, &type, &size) != kZelError_None || size == 0)
-    return kZelError_None;
-  std::vector<uint8_t> bytes(size);
-  if (ReadProperty(moment, kZelPropertyWhiteBalanceRecord, 0, size, bytes.data()) != kZelError_None)
-    return kZelError_None;
-  IfHeld(recipe.SetPropertyData(kZelPropertyClickWhiteBalanceRecord, 0, size, bytes.data()));
+  // For other photos that get this recipe: their cameras may see the same light differently.
+  const std::vector<uint8_t> bytes = ReadBytes(view, kZelPropertyWhiteBalanceRecord);
+  if (bytes.empty()) return kZelError_None;
+  IfHeld(recipe.SetPropertyData(kZelPropertyClickWhiteBalanceRecord, 0, static_cast<uint32_t>(bytes.size()),
+                                bytes.data()));
   ZelWbRecord record{};
-  std::memcpy(&record, bytes.data(), std::min<size_t>(size, sizeof record));
+  std::memcpy(&record, bytes.data(), std::min(bytes.size(), sizeof record));
   std::array<int32_t, 4> levels{1024, 1024, 1024, 1024};
   if (ZelResolveWhiteBalanceValues(levels.data(), record, sample, kLooksetStandard, moment.facts.modelID) ==
       kZelError_None)
@@ -203,7 +192,6 @@ ZelError zel::GetClickRGBGammaRecipe(PhotoState& photo, const ZelClickedColor& c
   const ReadyScope scope(photo);
   const double light = Luminance(color.red, color.green, color.blue);
   const bool dark = light <= (color.bitsPerSample == 8 ? 10 : 2550);  // too dark to have a colour
-  constexpr uint32_t kNoChange = 512;
   const std::array curves{MakeClickGammaCurve(dark ? kNoChange : GainTowardsGreen(color.green, color.red)),
                           MakeClickGammaCurve(kNoChange),
                           MakeClickGammaCurve(dark ? kNoChange : GainTowardsGreen(color.green, color.blue))};

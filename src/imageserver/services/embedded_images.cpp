@@ -50,7 +50,8 @@ CZelImage::Ref ThinOut(const CZelImage& source, const Grid& grid, uint32_t chann
   return image;
 }
 
-// Whole cells of the colour filter.
+// Whole cells of the colour filter. Where the first row is an odd one they begin a column later, with green all the
+// same.
 CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Grid& grid) {
   const int32_t startX = grid.x + grid.x % 2 + grid.y % 2;
   const int32_t width = (grid.x + grid.width - startX) / grid.step & ~1;
@@ -83,7 +84,7 @@ ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& ou
     bytes = ReadImage(*photo.stream, area, photo.facts.fileKind == kZelFileKind_JPEG && area.offset == 0);
     return kZelError_None;
   });
-  if (PictureHasMoved(photo)) return GetEmbeddedImage(photo, index, output);
+  if (PictureHasMoved(photo)) return GetEmbeddedImage(photo, index, output);  // what was read lay at the old place
   Check(error);
   const OpenScope open(output);
   if (const ZelError error = output.Seek(0, CZelStream::Origin::Begin); error != kZelError_None) return error;

@@ -22,6 +22,7 @@ ZelError Convert(PhotoState& photo, const Place& from, Place* to, Conversion&& c
   return kZelError_None;
 }
 
+// `limit` cuts the rectangle where it would else be moved.
 ZelError FitTrimming(PhotoState& photo, tagZelRect* rect, bool limit) {
   const ReadyScope scope(photo);
   ZelImageAreaRecord area{};

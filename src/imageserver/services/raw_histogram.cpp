@@ -21,11 +21,13 @@ namespace {
 using Levels = std::vector<uint64_t>;
 constexpr size_t kLevels = 65536;
 
+enum Colour : size_t { kRed, kGreen1, kGreen2, kBlue };
+
 struct Gains {
-  std::array<int32_t, 4> black{}, gains{1024, 1024, 1024, 1024};
+  std::array<int32_t, 4> black{}, gains{1024, 1024, 1024, 1024};  // by Colour
   double exposure = 1;
 
-  int64_t Apply(int32_t sample, size_t colour) const {
+  int64_t Apply(int32_t sample, Colour colour) const {
     const int64_t balanced = (int64_t{sample} - black[colour]) * gains[colour] / 1024;
     // More than this gives the highest level in every mean of four, and the sums stay far from overflowing.
     constexpr int64_t kMost = 4 * 65535;
@@ -52,7 +54,8 @@ Levels CountMosaic(const CZelImage& image, const Gains& gains) {
   const auto plane = image.Samples<const uint16_t>(0);
   return Count(plane.width() / 2, plane.height() / 2, [&](int32_t x, int32_t y) {
     const uint16_t *upper = plane[2 * y] + 2 * x, *lower = plane[2 * y + 1] + 2 * x;
-    return (gains.Apply(upper[0], 1) + gains.Apply(upper[1], 0) + gains.Apply(lower[0], 3) + gains.Apply(lower[1], 2)) /
+    return (gains.Apply(upper[0], kGreen1) + gains.Apply(upper[1], kRed) + gains.Apply(lower[0], kBlue) +
+            gains.Apply(lower[1], kGreen2)) /
            4;
   });
 }
@@ -60,11 +63,13 @@ Levels CountMosaic(const CZelImage& image, const Gains& gains) {
 // Colours have no black level left.
 Levels CountColours(const CZelImage& image, Gains gains) {
   gains.black = {};
-  gains.gains[1] = static_cast<int32_t>((int64_t{gains.gains[1]} + gains.gains[2]) / 2);
+  gains.gains[kGreen1] = static_cast<int32_t>((int64_t{gains.gains[kGreen1]} + gains.gains[kGreen2]) / 2);
   const Plane<const uint16_t> planes[] = {image.Samples<const uint16_t>(0), image.Samples<const uint16_t>(1),
                                           image.Samples<const uint16_t>(2)};
   return Count(planes[0].width(), planes[0].height(), [&](int32_t x, int32_t y) {
-    return (gains.Apply(planes[0][y][x], 0) + gains.Apply(planes[1][y][x], 1) + gains.Apply(planes[2][y][x], 3)) / 3;
+    return (gains.Apply(planes[0][y][x], kRed) + gains.Apply(planes[1][y][x], kGreen1) +
+            gains.Apply(planes[2][y][x], kBlue)) /
+           3;
   });
 }
 
@@ -84,13 +89,9 @@ bool HasThreePlanes(const CZelImage& image) {
 
 void SortIntoStops(const Levels& levels, uint32_t white, std::span<double> bins) {
   constexpr double kStops = 17, kBelowWhite = 11;
-  const double steps[] = {-11, -10, -9, -8, -7, -6};
-  double darkest = -5;
-  for (size_t i = 0; i < std::size(steps); ++i)
-    if (white / 4 > 1024u >> i) {
-      darkest = steps[i];
-      break;
-    }
+  // Level 0 has no logarithm. It counts as dark as data with this white level can be, within 11 to 5 stops below it.
+  double darkest = -kBelowWhite;
+  for (uint32_t level = 1024; darkest < -5 && white / 4 <= level; level /= 2) ++darkest;
   const auto last = static_cast<double>(bins.size() - 1);
   uint64_t total = 0;
   for (size_t i = 0; i < kLevels; ++i) {
@@ -156,9 +157,10 @@ ZelError zel::CalculateRawHistogram(PhotoState& asked, CZelImage& image, std::sp
   Check(ReadValue(photo, prop::ExposureCompensation, &stops));
 
   Gains gains;
-  uint32_t gamut = 0;
-  if (IsLimitedModeSet(photo.modes)) IfPossible(ReadValue(photo, prop::UseGamutTable, &gamut));
-  if (gamut == 0 && photo.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
+  // A shot for the camera's own colour tables is a stop darker. Only limited mode develops with these.
+  uint32_t usesTables = 0;
+  if (IsLimitedModeSet(photo.modes)) IfPossible(ReadValue(photo, prop::UseGamutTable, &usesTables));
+  if (usesTables == 0 && photo.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
   gains.exposure = std::exp2(stops);
 
   if (image.colorModel == kZelColorModel_RGB) return kZelError_NotSupported;  // finished: it has a tone curve

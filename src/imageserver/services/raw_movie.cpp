@@ -72,6 +72,7 @@ float Real(ICZelPropertyContainer* settings, Property<double> property) {
 }
 
 void TellLens(CZelPropertyServer& run, ZelRawMovieParam& record) {
+  // A locked correction stays as shot.
   const auto settings = [&run](uint32_t locked) -> ICZelPropertyContainer* {
     if (locked != 0) return run.layers().atCapture;
     return &run;
@@ -161,6 +162,7 @@ void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations&
   std::ranges::copy(p.base, record.baseWeights);
   std::ranges::copy(std::array{p.redFromRed, p.redFromBlue, p.blueFromRed, p.blueFromBlue}, record.differenceMatrix);
 
+  // One table for both signs of the difference becomes two.
   const uint16_t* greenRed = p.greenRedLimit + kLimits - 1;
   std::array<uint16_t, kLimits> redGreen;
   std::reverse_copy(p.greenRedLimit, greenRed + 1, redGreen.begin());
@@ -209,7 +211,7 @@ ZelError zel::CreateRawMovieParam(PhotoState& photo, void** made, uint32_t* size
   Check(PrepareModelParameterTables(tables, *run, photo.model.get()));
   Check(PrepareDevelopParameters(tables, *run, true, true, ZelGridMode::None));
   photo.process->KeepCachesOf(tables);
-  Check(PrepareDevelopParameters(tables, *run, false, false, ZelGridMode::Renew));  // the photo keeps its profiles
+  Check(PrepareDevelopParameters(tables, *run, false, false, ZelGridMode::Renew));  // the photo keeps its own profiles
 
   ZelRawMovieParam record{};
   Allocations blocks;

@@ -1,7 +1,8 @@
 // What photos of the same file can hand each other, so that none reads or works out again what another has.
-#include <cstring>
+#include <algorithm>
 #include <functional>
 
+#include "colour/white_balance/white_balance_record.h"
 #include "core/clone.h"
 #include "imageserver/open/read_file.h"
 #include "imageserver/open/refresh.h"
@@ -23,15 +24,11 @@ bool WouldReadTheSame(const PhotoState& unread, const PhotoState& photo) {
 
 // White-balance words that a series of frames has in common, for a frame that lacks them.
 void ShareSeriesLevels(CZelParseData& from, CZelParseData& to) {
-  struct Record {
-    uint8_t before[904], shared[32], behind[44];
-  } source{}, target{};
-  static_assert(sizeof(Record) == 980);
+  ZelWbRecord source{}, target{};
   if (!from.ReadRecord(kZelPropertyWhiteBalanceRecord, &source)) return;
   if (!to.ReadRecord(kZelPropertyWhiteBalanceRecord, &target)) return;
-  for (const uint8_t byte : target.shared)
-    if (byte != 0) return;
-  std::memcpy(target.shared, source.shared, sizeof target.shared);
+  if (std::ranges::any_of(target.words904, [](uint32_t word) { return word != 0; })) return;
+  std::ranges::copy(source.words904, target.words904);
   IfHeld(to.WriteRecord(kZelPropertyWhiteBalanceRecord, target));
 }
 
