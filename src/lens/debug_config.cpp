@@ -167,5 +167,5 @@ std::optional<ZelLensDebugSettings> zel::LoadLensDebugConfig() {
 }
 
 std::optional<ZelLensDebugSettings> zel::ActiveLensDebugSettings() {
-  return ZelGetSystemSettingF0522() != 0 ? LoadLensDebugConfig() : std::nullopt;
+  return ZelIsLensDebuggingOn() ? LoadLensDebugConfig() : std::nullopt;
 }

@@ -25,7 +25,7 @@ uint32_t RestorationFileIdOf(ICZelPropertyContainer& source, const ZelLensDescri
       LookupRestorationLensFileId(d.lensId, ToInt<uint32_t>(d.focalLength), source.GetOr(prop::ShortestFocalLength, 0),
                                   source.GetOr(prop::LongestFocalLength, 0))
           .value_or(0);
-  return fileId == 0 && ZelGetSystemSettingF0522() != 0 ? ReadRestorationLensList(d.lensId, d.assumedLensType) : fileId;
+  return fileId == 0 && ZelIsLensDebuggingOn() ? ReadRestorationLensList(d.lensId, d.assumedLensType) : fileId;
 }
 
 }  // namespace

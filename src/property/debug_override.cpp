@@ -4,7 +4,7 @@
 #include "property/process_wide.h"
 
 std::optional<uint32_t> zel::ForcedRestorationState() {
-  if (!ZelGetSystemSettingF0522()) return std::nullopt;
+  if (!ZelIsLensDebuggingOn()) return std::nullopt;
   const auto number = ReadSwitch(u"prs.ini", "modeRecovery");
   return number ? std::optional<uint32_t>(*number == 1 ? 1 : 0) : std::nullopt;
 }

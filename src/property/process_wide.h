@@ -87,7 +87,7 @@ ZelError ChangeSystemRecipe(Change&& change) {
 
 inline zel::ZelRef<CZelRecipe> ZelGetSystemRecipeObject() { return zel::GetProcessWide().systemRecipe.Get(); }
 inline uint32_t ZelGetSystemSettingC0001() { return zel::GetProcessWide().gpuSwitch; }
-inline uint32_t ZelGetSystemSettingF0522() { return zel::GetProcessWide().lensDiagnostics; }
+inline bool ZelIsLensDebuggingOn() { return zel::GetProcessWide().lensDiagnostics != 0; }
 inline uint32_t ZelGetSystemRecipeCommitMode() { return zel::GetProcessWide().recipeCommitMode; }
 inline uint32_t ZelGetSettingsPerLookset() { return zel::GetProcessWide().settingsPerLookset; }
 inline bool ZelIsImageParameterLogEnabled() { return zel::GetProcessWide().parameterLog != 0; }

@@ -12,7 +12,7 @@ using namespace zel;
 
 ZelError zel::ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* available) {
   if (!parseData || !available) return kZelError_NullPointer;
-  if (HostRestorationData() || ZelGetSystemSettingF0522() != 0) {
+  if (HostRestorationData() || ZelIsLensDebuggingOn()) {
     *available = 1;
     return kZelError_None;
   }

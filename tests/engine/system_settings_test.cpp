@@ -35,9 +35,9 @@ class SystemSettings : public testing::Test {
 
 TEST_F(SystemSettings, NumbersAreTakenOnlyInTheirOwnSize) {
   EXPECT_EQ(Set(kZelPropertyLensDiagnostics, 1, 2), 0);
-  EXPECT_EQ(ZelGetSystemSettingF0522(), 0u);
+  EXPECT_FALSE(ZelIsLensDebuggingOn());
   EXPECT_EQ(Set(kZelPropertyLensDiagnostics, 1), 0);
-  EXPECT_EQ(ZelGetSystemSettingF0522(), 1u);
+  EXPECT_TRUE(ZelIsLensDebuggingOn());
   EXPECT_EQ(Set(kZelPropertyUseGPU, 1), 0);
   EXPECT_EQ(ZelGetSystemSettingC0001(), 1u);
   EXPECT_EQ(Set(kZelPropertyHostValue1, 77), 0);

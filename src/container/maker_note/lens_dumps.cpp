@@ -192,7 +192,7 @@ std::string zel::DescribeLensManufactData(ByteView record) {
 }
 
 void zel::DumpLensData(MakerNote& note) {
-  if (ZelGetSystemSettingF0522() == 0) return;
+  if (!ZelIsLensDebuggingOn()) return;
   const std::u16string picture = PicturePath(note.data);
   if (const auto settings = ActiveLensDebugSettings(); settings && settings->loggingLensParams) {
     ZelLensParam param = {};

@@ -73,10 +73,10 @@ bool FindLens(PhotoState& photo, double* distance) {
   const ZelLensDataDefaults defaults =
       EvaluateLensDataDefaults(description, HasValidLensEntry(&parse), parse.GetOr(prop::RecordedSubjectDistance, 0));
   *distance = defaults.distance;
-  photo.facts.lensFlag = description.isLens13Or490 == 1;
+  photo.facts.hasDistortionModes = description.isLens13Or490 == 1;
   parse.SetIfHeld(prop::LensDataFlags, defaults.flags);
   parse.SetIfHeld(prop::LensDataFileID, description.restorationFileId);
-  parse.SetIfHeld(prop::HasDistortionModes, photo.facts.lensFlag);
+  parse.SetIfHeld(prop::HasDistortionModes, photo.facts.hasDistortionModes);
   ZelLensEntry entry{};
   return GetLensEntry(parse, description, &entry) || ActiveLensDebugSettings();
 }

@@ -9,7 +9,7 @@
 namespace zel {
 
 void ApplyLensDiagnostics(CZelPropertyServer& run) {
-  if (ZelGetSystemSettingF0522() == 0) return;
+  if (!ZelIsLensDebuggingOn()) return;
   const auto* file = As<CZelFileStream>(run.stream());
   if (file && run.values.sequenceType == kZelProcessSequenceType_CVX && run.IsOn(prop::RestorationAmount))
     AppendToTextFile(ResourceFile(u"prs", u"log.txt"), "File : " + Narrow(file->GetPath().view()) + "\n");

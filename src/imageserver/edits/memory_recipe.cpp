@@ -81,7 +81,7 @@ void DropLookset(CZelRecipe& memory, const FileFacts& facts) {
 
 void DropWhatTheFileCannotHave(PhotoState& photo) {
   CZelRecipe& memory = *photo.memory;
-  if (!photo.facts.lensFlag)
+  if (!photo.facts.hasDistortionModes)
     ResetAll(memory,
              {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
   if (HasValidLensEntry(photo.parse.get()))  // the file brings correction points, which know no distance

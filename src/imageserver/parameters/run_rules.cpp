@@ -235,7 +235,7 @@ void RunRules::ApplyLensRestoration(bool enabled) {
       SetOff(prop::DiffractionCorrection, 0);
     } else {
       SwitchOff(prop::RestorationAmount);
-      if (ZelGetSystemSettingF0522() != 0) run_.SetStateIfHeld(prop::RestorationAmount, 1);
+      if (ZelIsLensDebuggingOn()) run_.SetStateIfHeld(prop::RestorationAmount, 1);
     }
   }
 }

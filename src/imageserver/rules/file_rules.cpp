@@ -15,14 +15,13 @@
 namespace zel {
 
 void SetupUnsupportedIds(PhotoState& photo) {
-  if (!photo.facts.unsupportedIds.empty()) return;
   std::vector<ZelPropertyID>& ids = photo.facts.unsupportedIds;
+  if (!ids.empty()) return;
   if (photo.facts.isRaw()) {
-    // Whether blur can be taken out is a setting of the library too.
+    // Lens debugging tries the restoration on every file.
     const auto addLens = [&](auto&& lacks) {
       for (const SettingRule& rule : kSettingRules)
-        if (rule.Is(Lens) && lacks(rule) &&
-            (rule.id != kZelPropertyRestorationAmount || ZelGetSystemSettingF0522() == 0))
+        if (rule.Is(Lens) && lacks(rule) && (rule.id != kZelPropertyRestorationAmount || !ZelIsLensDebuggingOn()))
           ids.push_back(rule.id);
     };
     const auto allButDistance = [](const SettingRule& rule) { return rule.id != kZelPropertySubjectDistance; };
@@ -34,12 +33,13 @@ void SetupUnsupportedIds(PhotoState& photo) {
       addLens(allButDistance);
     }
     if (!photo.facts.newGeneration) ids.push_back(kZelPropertyAutoBrightness);
-    if (!photo.facts.lensFlag)
+    if (!photo.facts.hasDistortionModes)
       ids.insert(ids.end(), {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction});
     if (photo.facts.smallRaw) addLens(restoration);
     if (photo.parse && photo.parse->GetOr(prop::HasLensData, 0) == 0) {
       addLens(allButDistance);
-    } else if (photo.parse && !(PixelPitchOf(*photo.parse) > 0)) {  // these count in millimetres, but for own curves
+    } else if (photo.parse && !(PixelPitchOf(*photo.parse) > 0)) {
+      // Corrections count in millimetres on the sensor, but for curves that the file brings along.
       const bool ownCurves = photo.parse->HasValue(kZelPropertyCompactLensEntry);
       addLens([&](const SettingRule& rule) {
         return restoration(rule) ||
@@ -102,10 +102,10 @@ uint32_t DefaultRawSizeCode(const FileFacts& facts) {
 }
 
 bool HasValidLensEntry(CZelPropertyContainer* parse) {
-  constexpr uint32_t kLensWithFlag = 4154;
+  constexpr uint32_t kSendsNoPoints = 4154;  // for which only the second flag can be set
   ZelLensEntry entry{};
   return parse && parse->ReadRecord(prop::LensEntry, &entry) &&
-         (entry.isUseLensEntry2 == 1 || (entry.lensID == kLensWithFlag && entry.isLensCommunicationCamera == 1));
+         (entry.isUseLensEntry2 == 1 || (entry.lensID == kSendsNoPoints && entry.isLensCommunicationCamera == 1));
 }
 
 bool HasLegacyEngineModel(CZelParseData& parse) {

@@ -10,10 +10,11 @@
 
 namespace zel {
 
-constexpr uint32_t kFirstWithAllCorrections = 103;
+// Limited mode has distortion correction and HDR from this model index on.
+constexpr uint32_t kFirstWithDistortionAndHDR = 103;
 
 uint32_t LimitedModeOfLibrary(const PhotoModes& modes) {
-  if (modes.ofLibrary) return *modes.ofLibrary;
+  if (modes.limitedOfLibrary) return *modes.limitedOfLibrary;
   const auto system = ZelGetSystemRecipeObject();
   return system ? system->GetOr(prop::SystemLimitedMode, 0) : 0;
 }
@@ -25,12 +26,13 @@ bool IsLimitedModeSet(const PhotoModes& modes) { return modes.limited != 0 || Li
 bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state) {
   const SettingRule rule = RuleOf(id);
   if (rule.Is(NotLimited)) return false;
-  if (state.modelIndex < kFirstWithAllCorrections &&
+  if (state.modelIndex < kFirstWithDistortionAndHDR &&
       (id == kZelPropertyDistortionCorrection || id == kZelPropertyHDRMode))
     return false;
   const bool ofTable = rule.Is(GamutTable);
   if (!state.shotForGamutTable || state.hdr) return !ofTable;
   if (!state.useGamutTable) return !ofTable || id == kZelPropertyUseGamutTable;
+  // The tables take the place of looks, curves and colours.
   return !rule.Is(OfLookset) && rule.group != kZelPropertyGroup_ColorAdjustment && id != kZelPropertyToneCurveSet &&
          id != kZelPropertyHDRMode;
 }
@@ -41,8 +43,10 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
   const uint32_t code = lens.lensID;
   const bool known = lens.Vignetting[0] != 0 && code != 0;
   switch (id) {
-    case kZelPropertyDistortionCorrection:
-      return known && (code & 0xFFFF) == 0xEEFE;
+    case kZelPropertyDistortionCorrection: {
+      constexpr uint32_t kLensWithoutChip = 0xEEFE;
+      return known && (code & 0xFFFF) == kLensWithoutChip;
+    }
     case kZelPropertyVignettingCorrection:
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyChromaticAberrationRed:
@@ -64,40 +68,40 @@ ZelLimitedModeState LimitedModeStateOf(const PhotoState& photo) {
           view.GetOr(prop::HDRMode, 0) != 0, GetModelIndex(photo.facts.modelID)};
 }
 
-void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uint32_t modelIndex) {
+void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex) {
   layer.SetStateIfHeld(prop::ColorMoireReduction, 0);
   layer.SetIfHeld(prop::ToneCurveRow, 0);
   layer.SetIfHeld(prop::LinearTone, 0);
   layer.SetStateIfHeld(prop::DiffractionCorrection, 0);
   layer.SetStateIfHeld(prop::RestorationAmount, 0);
   layer.SetIfHeld(prop::PurpleFringeCorrection, 0);
-  if (modelIndex < kFirstWithAllCorrections) {
+  if (modelIndex < kFirstWithDistortionAndHDR) {
     layer.SetIfHeld(prop::HDRMode, 0);
     layer.SetStateIfHeld(prop::DistortionCorrection, 0);
   }
   ResetAll(layer, kSettingsOfGroup<kZelPropertyGroup_Retouching>);
   ResetAll(layer, kSettingsOfGroup<kZelPropertyGroup_PartAdjustment>);
   ResetAll(layer, {kZelPropertyUseLiraReference, kZelPropertyShotSetting});
-  if (!withCurves) return;
+  if (!usesGamutTable) return;
   layer.SetIfHeld(prop::HDRMode, 0);
   layer.ResetIfHeld(prop::ToneCurveSet);
   ResetAll(layer, kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>);
 }
 
-void ResetHeldEdits(CZelRecipe& recipe, bool withCurves, uint32_t modelIndex) {
+void ResetHeldEdits(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex) {
   std::vector<ZelPropertyID> missing;
   for (const CZelProperty& property : recipe.properties())
     if (!property.value && property.WasNeverSet()) missing.push_back(property.id);
-  ResetEditsForDevelopMode(recipe, withCurves, modelIndex);
+  ResetEditsForDevelopMode(recipe, usesGamutTable, modelIndex);
   for (const ZelPropertyID id : missing) recipe.ResetIfHeld(id);
 }
 
 ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex) {
-  const bool withCurves = recipe.GetOr(prop::UseGamutTable, 0) != 0;
+  const bool usesGamutTable = recipe.GetOr(prop::UseGamutTable, 0) != 0;
   auto shown = MakeZel<CZelRecipe>(), hidden = MakeZel<CZelRecipe>();
   Check(shown->MergeFrom(&recipe));
-  ResetEditsForDevelopMode(*shown, withCurves, modelIndex);
-  ResetEditsForDevelopMode(*hidden, withCurves, modelIndex);
+  ResetEditsForDevelopMode(*shown, usesGamutTable, modelIndex);
+  ResetEditsForDevelopMode(*hidden, usesGamutTable, modelIndex);
   for (const CZelProperty& property : hidden->properties())
     if (property.value || !property.WasNeverSet()) shown->ResetIfHeld(property.id);
   return shown;
@@ -108,7 +112,7 @@ void ResetGamutTableSettings(CZelPropertyContainer& layer) { ResetAll(layer, kSe
 void ResetPresetSettings(CZelPropertyContainer& layer) {
   ResetAll(layer, kSettingsWith<PresetBlock>);
   for (const ZelPropertyID id : kSettingsWith<OfLookset>)
-    if (id != kZelPropertySharpnessMode) layer.ResetIfHeld(id);
+    if (id != kZelPropertySharpnessMode) layer.ResetIfHeld(id);  // no preset block holds it
 }
 
 }  // namespace zel

@@ -13,8 +13,8 @@ uint32_t LimitedModeOfLibrary(const PhotoModes& modes);
 class LimitedModeScope {
  public:
   explicit LimitedModeScope(PhotoModes& modes)
-      : modes_(modes), before_(std::exchange(modes.ofLibrary, LimitedModeOfLibrary(modes))) {}
-  ~LimitedModeScope() { modes_.ofLibrary = before_; }
+      : modes_(modes), before_(std::exchange(modes.limitedOfLibrary, LimitedModeOfLibrary(modes))) {}
+  ~LimitedModeScope() { modes_.limitedOfLibrary = before_; }
   LimitedModeScope(const LimitedModeScope&) = delete;
   LimitedModeScope& operator=(const LimitedModeScope&) = delete;
 
@@ -38,10 +38,11 @@ bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeSta
 // Whether the lens in the settings has data for this correction.
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id);
 
-// What limited mode, and a look from the camera's own tables, take out of the settings of one layer.
-void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool withCurves, uint32_t modelIndex);
+// Takes what limited mode does not have out of the settings of one layer; with the camera's own colour tables in use
+// (kZelPropertyUseGamutTable) also curves and colours.
+void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex);
 // The same for a recipe that is handed out: what it does not hold stays out of it.
-void ResetHeldEdits(CZelRecipe& recipe, bool withCurves, uint32_t modelIndex);
+void ResetHeldEdits(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex);
 // A recipe for a photo in limited mode, without what that mode hides: the photo's own counts again when the mode ends.
 ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex);
 void ResetGamutTableSettings(CZelPropertyContainer& layer);

@@ -1,6 +1,6 @@
-// Settings that are worked out from the picture itself, when the host asks for it: the automatic brightness, the
-// analysis for the lens restoration, the dust to be deleted. The photo stays locked meanwhile, also while a copy of it
-// develops.
+// Settings that are worked out from the picture itself, when the host asks for it: the automatic brightness (BVX), the
+// analysis for the lens restoration (CVX), the dust to be deleted. The photo stays locked meanwhile, also while a copy
+// of it develops.
 #include <algorithm>
 
 #include "camera/model_groups.h"
@@ -47,7 +47,7 @@ tagZelRect WindowAt(tagZelPoint corner, int32_t side, tagZelSize picture) {
   return {std::clamp(corner.x, 0, width - across), std::clamp(corner.y, 0, height - down), across, down};
 }
 
-// Only what the photo keeps of it counts. Without a decoded picture it starts from the source.
+// For what the photo keeps of the work; nobody sees the picture. Without a decoded one it starts from the file.
 void DevelopWindow(PhotoState& photo, CZelImage* decoded, kZelProcessSequenceType sequence, tagZelPoint corner,
                    int32_t side, CZelProcessImageInfo& info) {
   const tagZelRect rect = WindowAt(corner, side, FullViewSize(photo.layers()));
@@ -98,6 +98,7 @@ class SetUp {
         object_(inputs.object),
         info_(SetUpInformation(inputs.info)) {}
 
+  // All but the reference picture, which goes to the host.
   void RunDueItems() {
     if (DueItems(photo_).PictureBrightness()) AnalysePicture();
     if (DueItems(photo_).Restoration()) AnalyseForRestoration();
@@ -119,6 +120,7 @@ class SetUp {
     return ZelRef<CZelFaceInfoArray>::Retain(faces);
   }
 
+  // Hosts expect these codes.
   CZelImage& GivenImage() const {
     auto* image = As<CZelImage>(object_);
     if (!image) throw CZelException(object_ ? kZelError_NotSupported : kZelError_OutOfMemory);
@@ -164,12 +166,12 @@ class SetUp {
     StoreInPresets(view);
     SwitchOff(prop::AutoBrightness);  // it would brighten the picture once more
     if (photo_.kept.shrinkImage) return;
-    const ZelError stopped = Guarded([&] {
+    const ZelError primed = Guarded([&] {
       Prime();
       return kZelError_None;
     });
-    if (stopped != kZelError_None) photo_.memory = before;  // who stops a call does not want what it does
-    Check(stopped);
+    if (primed != kZelError_None) photo_.memory = before;  // a host that stops the call here wants nothing changed
+    Check(primed);
   }
 
   // Develops take these settings from the block of the Lookset.
@@ -198,7 +200,7 @@ class SetUp {
     }
   }
 
-  // Makes what the new levels need, so that the next develop finds it.
+  // Makes the shrink image and the tables for the new levels, so that the next develop finds them.
   void Prime() {
     PhotoState copy(photo_);
     tagZelRect trimmed{};
@@ -209,14 +211,10 @@ class SetUp {
 
   void AnalyseForRestoration() {
     if (IsLimitedModeSet(photo_.modes) || IsAtReducedRawSize(photo_.facts)) return;
-    if (!photo_.facts.isRaw() || photo_.facts.smallRaw) {
-      if (ZelGetSystemSettingF0522() != 0 || !photo_.memory->Exists(prop::RestorationAmount)) return;
-      Check(photo_.memory->Set(prop::RestorationAmount, 0));
-      return Check(photo_.memory->SetPropertyState(prop::RestorationAmount, 0));
-    }
+    if (!photo_.facts.isRaw() || photo_.facts.smallRaw) return SwitchRestorationOff();
     if (CZelCombinedRecipe(photo_.layers()).HasValue(kZelPropertyRestorationAnalysis)) return;
 
-    constexpr double kUsualAmount = 50;
+    constexpr double kUsualAmount = 50;  // with 0 a develop restores nothing
     PhotoState copy(photo_);
     if (CZelCombinedRecipe(copy.layers()).GetOr(prop::RestorationAmount, kUsualAmount) == 0)
       Check(WriteValue(copy, prop::RestorationAmount, kUsualAmount));
@@ -226,6 +224,13 @@ class SetUp {
     if (const auto* analysis = copy.memory->GetObject<CZelObject>(kZelPropertyRestorationAnalysis))
       Check(WriteProperty(photo_, kZelPropertyRestorationAnalysis, 0, 0, analysis));
     Check(CopyCacheDataTo(copy, photo_));
+  }
+
+  // In files that have no restoration. Lens debugging tries it on them too.
+  void SwitchRestorationOff() {
+    if (ZelIsLensDebuggingOn() || !photo_.memory->Exists(prop::RestorationAmount)) return;
+    Check(photo_.memory->Set(prop::RestorationAmount, 0));
+    Check(photo_.memory->SetPropertyState(prop::RestorationAmount, 0));
   }
 
   void DeleteDust() {
@@ -269,7 +274,7 @@ ZelError zel::IsSetupProcessParameterNeeded(PhotoState& photo, uint32_t* flag) {
   *flag = 0;
   const ReadyScope scope(photo);
   DueItems due(photo);
-  ZelError obstacle = kZelError_None;
+  ZelError obstacle = kZelError_None;  // to deleting dust; told only when nothing else is due
   *flag = due.PictureBrightness() || due.Restoration() || due.ReferencePicture() || due.DustDelete(obstacle);
   return obstacle;
 }

@@ -156,7 +156,7 @@ void OutputRecipe::TellOfThisPhoto() {
 }
 
 void OutputRecipe::KeepLensSettings() {
-  if (!photo_.facts.lensFlag) {
+  if (!photo_.facts.hasDistortionModes) {
     Reset(prop::DistortionMode, prop::FocalLengthOverrideFraction);
   } else if (view.StateOf(prop::DistortionCorrection) == 0 && !recipe.HasValue(prop::DistortionCorrection)) {
     if (recipe.HasValue(prop::DistortionMode)) recipe.SetIfHeld(prop::DistortionMode, 0);

@@ -23,7 +23,7 @@ class DecodedSource {
   void Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t place = 0) const;
   void Drop() const;
 
-  static constexpr uint32_t kCertaintyMap = 100, kShiftMap = 101;
+  static constexpr uint32_t kCertaintyMap = 100, kShiftMap = 101;  // no picture is halved that often
   static constexpr uint64_t kLimit = 512u << 20;
 };
 

@@ -23,7 +23,7 @@ ZelError SetMemoryCacheLevel(PhotoState& photo, uint32_t level) {
 
 ZelError ReleaseCache(PhotoState& photo, uint32_t level) {
   const LockScope scope(*photo.lock);
-  if (level < 2) photo.kept.decoded->Drop();
+  if (level == 1) photo.kept.decoded->Drop();
   KeepOnly(photo, level <= 2 ? level : photo.modes.memoryCacheLevel);
   return kZelError_None;
 }

@@ -1,4 +1,4 @@
-// How much of its work a photo keeps between requests: 0 nothing, 1 what is small, 2 everything.
+// How much of its work a photo keeps between requests: 0 nothing, 1 most of it, 2 everything.
 #pragma once
 
 #include "imageserver/state/photo_state.h"
@@ -6,7 +6,8 @@
 namespace zel {
 
 ZelError SetMemoryCacheLevel(PhotoState& photo, uint32_t level);
-// Releases as much as a cache level would, once.
+// Releases as much as a cache level would, once; at level 1 also the decoded picture, which takes most of the memory.
+// Above 2 the chosen level counts.
 ZelError ReleaseCache(PhotoState& photo, uint32_t level);
 // After a piece of work, under the lock: releases what the chosen level does not keep.
 void ApplyMemoryCacheLevel(PhotoState& photo);

@@ -69,7 +69,7 @@ PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
 }
 
 PhotoState::PhotoState(const PhotoState& other) : PhotoState(other, ForRequest{}) {
-  modes.ofLibrary.reset();
+  modes.limitedOfLibrary.reset();
   model = CloneOf(other.model);  // none for files without a camera of their own, which do not ask it anything
   specialPluginObject = CloneOf(other.specialPluginObject);
   // A copy of a recipe has all ids, also of settings that the file lacks.

@@ -51,12 +51,12 @@ struct FileFacts {
   uint32_t modelID = 0;
   bool package = false;  // a RAW file with planes of its own at the end
 
-  bool neutralColor = false;       // kZelPropertyIsNeutralColor
-  bool newGeneration = true;       // false for RAW files of the first cameras
-  bool lensFlag = false;           // the lens takes its distortion setting with a focal length
-  bool smallRaw = false;           // kZelPropertyIsSmallRaw
-  bool offersLookset135 = true;    // kZelPropertyOffersLookset135
-  bool offersFineLookset = false;  // kZelPropertyOffersFineLookset
+  bool neutralColor = false;        // kZelPropertyIsNeutralColor
+  bool newGeneration = true;        // false for RAW files of the first cameras
+  bool hasDistortionModes = false;  // kZelPropertyHasDistortionModes
+  bool smallRaw = false;            // kZelPropertyIsSmallRaw
+  bool offersLookset135 = true;     // kZelPropertyOffersLookset135
+  bool offersFineLookset = false;   // kZelPropertyOffersFineLookset
   bool offersWhiteBalance23 = false;
   bool offersDiffractionCorrection = false;
   bool offersToneCurveRow = false;
@@ -91,10 +91,10 @@ struct PhotoStatus {
 
 // Ways of developing that the host chose, as last applied.
 struct PhotoModes {
-  int32_t hdr = -1;                   // kZelPropertyHDRMode; -1 before it is known
-  uint32_t shotSetting = 0;           // kZelPropertyShotSetting
-  uint32_t limited = 0;               // kZelPropertyImageLimitedMode
-  std::optional<uint32_t> ofLibrary;  // see LimitedModeScope
+  int32_t hdr = -1;                          // kZelPropertyHDRMode; -1 before it is known
+  uint32_t shotSetting = 0;                  // kZelPropertyShotSetting
+  uint32_t limited = 0;                      // kZelPropertyImageLimitedMode
+  std::optional<uint32_t> limitedOfLibrary;  // see LimitedModeScope
   uint32_t memoryCacheLevel = 1;
 };
 
@@ -112,7 +112,7 @@ struct PendingWork {
 // What one request leaves for later ones.
 struct KeptResults {
   std::shared_ptr<DecodedSource> decoded = std::make_shared<DecodedSource>();
-  ZelRef<CZelImage> shrinkImage;   // made by the first run that needs it
+  ZelRef<CZelImage> shrinkImage;   // by which steps judge the lighting; made by the first run that needs it
   std::vector<uint8_t> shrinkKey;  // of the decoded source that it was made of
   ZelRescaledEdits rescaledEdits;
 };
@@ -139,7 +139,7 @@ struct SeenPicture {
 struct PhotoState : PhotoLayers {
   // Looks at the name of the file only. `stream` stays null for a source that is null or cannot be copied.
   explicit PhotoState(const CZelStream* source);
-  // A photo of its own with copies of all layers, and the same tables as long as neither side changes them. Whoever
+  // A photo of its own. The layers are copied; tables and pictures are shared, since nobody changes those. Whoever
   // copies a photo holds its lock.
   explicit PhotoState(const PhotoState& other);
   // The same for as long as a request takes: with the other's camera and plug-in, which may be costly to make.

@@ -52,7 +52,7 @@ ZelRef<CZelPath> RestorationDataPath(ICZelPropertyContainer& parseData) {
 
 ZelRef<CZelData> SetupRestorationDataFile(ICZelPropertyContainer& parseData) {
   if (auto data = HostRestorationData()) return data;
-  if (ZelGetSystemSettingF0522() != 0) {
+  if (ZelIsLensDebuggingOn()) {
     const uint32_t listed =
         ReadRestorationLensList(parseData.GetOr(prop::LensID, 0), parseData.GetOr(prop::TeleconverterKind, 0));
     if (listed != 0) return ReadDataFile(PathOfListedFile(listed));

@@ -74,7 +74,7 @@ std::optional<uint32_t> RemapRestorationLensKey(uint32_t lensId, uint32_t factor
       if (entry.key == key) fileId = entry.fileId;
   };
   takeLast(kBuiltIn);
-  if (ZelGetSystemSettingF0522() != 0) takeLast(LoadLensList());
+  if (ZelIsLensDebuggingOn()) takeLast(LoadLensList());
   return fileId;
 }
 

@@ -41,7 +41,7 @@ tagZelFPoint ReadVignettingCenterCoefficients() {
 
 // As this one lens was made, or as the people who measure it set it: in millimetres, to the right and upwards.
 tagZelFPoint LightCentreOfLens(CZelPropertyServer& run, const std::optional<ZelLensDebugSettings>& debug) {
-  if (ZelGetSystemSettingF0522() != 0) {
+  if (ZelIsLensDebuggingOn()) {
     const tagZelFPoint listed = ReadVignettingCenterCoefficients();
     return debug ? tagZelFPoint{listed.x + debug->shiftX, listed.y + debug->shiftY} : listed;
   }
@@ -114,7 +114,7 @@ VignettingGains::VignettingGains(CZelPropertyServer& run, tagZelFPoint corner, b
   if (geometry.pitch > 0) {
     const tagZelFPoint moved = MovedCentre(run), own = LightCentreOfLens(run, debug);
     shift = {(moved.x + own.x) / geometry.pitch, (moved.y - own.y) / geometry.pitch};
-    if (ZelGetSystemSettingF0522() != 0)
+    if (ZelIsLensDebuggingOn())
       ZelDebugPrint("[LENS_MANU_DEBUG] VignettingCenterShift = (%lf, %lf)\n", own.x / geometry.pitch * geometry.scale,
                     own.y / geometry.pitch * geometry.scale);
   }

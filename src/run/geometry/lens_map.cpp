@@ -50,7 +50,7 @@ double AdjustedAmount(CZelPropertyServer& run, double amount) {
       countsFromBase && enlarged > 0.5 && enlarged < 2)
     amount *= enlarged;
   const bool expands =
-      ZelGetSystemSettingF0522() != 0 && ReadSwitch(u"LensSetting.ini", "DistortionSliderExpand").value_or(0) != 0;
+      ZelIsLensDebuggingOn() && ReadSwitch(u"LensSetting.ini", "DistortionSliderExpand").value_or(0) != 0;
   return expands ? amount / 100 * 140 - 20 : amount;
 }
 

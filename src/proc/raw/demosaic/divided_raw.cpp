@@ -12,7 +12,7 @@ namespace {
 // Two switches for looking for faults keep a picture in one piece.
 bool MayDivide(CZelPropertyServer& run) {
   if (run.GetOr(prop::UsesKTOStep, 0) != 0) return false;
-  if (ZelGetSystemSettingF0522() != 0 && ReadSwitch(u"prs.ini", "disableDevidedRaw") == 1) return false;
+  if (ZelIsLensDebuggingOn() && ReadSwitch(u"prs.ini", "disableDevidedRaw") == 1) return false;
   uint8_t folder[256];
   return run.GetOr(prop::RunDumpMode, 0) == 0 ||
          run.GetPropertyData(kZelPropertyRunDumpFolder, 0, sizeof folder, folder) != kZelError_None;
