@@ -125,7 +125,7 @@ Image ArrayRequest::WithoutMoire(CZelImage& picture) const {
 void ArrayRequest::AddMoirePicture() {
   CZelImage* picture = ZelFindImageInArray(&inputs_, 0);
   if (!picture) return;
-  if (inputs_.Count() == 1) inputs_.Append(WithoutMoire(*picture));
+  if (inputs_.Count() == 1) inputs_.Append(WithoutMoire(*picture));  // else the host has it already
   made_ = Images::Retain(&inputs_);
 }
 

@@ -267,6 +267,7 @@ void PipelineRun::TakeResults(ZelError result) {
 }
 
 void PipelineRun::Describe(CZelImage& picture) const {
+  // Stored pictures carry this record, though the engine does not read it.
   if (fullFrame_ && request_.source == kZelImageSrc_FullView &&
       ZelIsFastPreviewFirstLevel(request_.sequence, request_.level)) {
     const auto number = [](auto value) { return static_cast<double>(value); };

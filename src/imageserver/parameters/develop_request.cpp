@@ -20,6 +20,7 @@ kZelProcessSequenceType SequenceToRun(const ZelDevelopRequest& request) {
 
 kZelProcessRatio RatioOf(const PhotoState& photo, const ZelDevelopRequest& request) {
   CZelCombinedRecipe view(LayersOf(photo, request));
+  // The source is reduced to half of its size, but no further.
   bool halfSizeAtMost = request.source != kZelImageSrc_Thumbnail && request.source != kZelImageSrc_DCFThumbnail &&
                         request.level != kZelProcessLV_2nd;
   if (const auto* dust = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory))

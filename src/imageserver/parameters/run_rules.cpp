@@ -215,6 +215,7 @@ void RunRules::ApplyExposure() {
   Set(prop::RunExposure, exposure);
   if (gamutTable_) return;
   const bool composite = sequence_ == kZelProcessSequenceType_ExpComposite;
+  // Without the tables that it was shot for, hosts expect a photo a stop brighter.
   if (gamutShot_ && (!composite || request_.level == kZelProcessLV_1st))
     Set(prop::ExposureCompensation, exposure += 1.0);
   if (composite || whiteBalanceOnly) return;
