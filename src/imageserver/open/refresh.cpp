@@ -45,7 +45,7 @@ void UpdateShotSetting(PhotoState& photo) {
 
 void DropEditsThatDoNotFit(PhotoLayers& photo, const FileFacts& facts) {
   FitToFile(photo, *photo.memory);
-  const bool restoresAnyFile = GetProcessWide().lensDiagnostics != 0;
+  const bool restoresAnyFile = ZelIsLensDebuggingOn();
   if ((!facts.isRaw() || facts.smallRaw) && !restoresAnyFile) photo.memory->ResetIfHeld(prop::RestorationAmount);
   // The memory recipe has no place for corrections of a lens without data, so it cannot hide saved ones.
   if (WasSetBackToShot(*photo.memory) && photo.file && photo.parse->GetOr(prop::HasLensData, 0) == 0)

@@ -85,7 +85,7 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
     if (last && photo.atCapture && photo.atCapture->ReadRecord(prop::PresetBlockCustom, &captured))
       TakeBackDetails(*last, captured, block);
   } else {
-    photo.memory->SetModified(true);  // the levels come from the file
+    photo.memory->SetModified(true);  // so that the next refresh takes the levels from the file
   }
   ApplyDetails(*preset, block);
   const ZelError error = photo.memory->Set(prop::PresetBlockCustom, block);

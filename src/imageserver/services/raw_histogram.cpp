@@ -100,6 +100,7 @@ void SortIntoStops(const Levels& levels, uint32_t white, std::span<double> bins)
     bins[static_cast<size_t>(std::clamp(bin, 0.0, last))] += static_cast<double>(levels[i]);
     total += levels[i];
   }
+  // A bin is full at some seven times the average.
   const uint64_t mean = total / (3 * bins.size());
   const double scale = 256.0 / static_cast<double>(mean == 0 ? 2 : mean) / 20;
   for (double& bin : bins) bin = std::min(bin * scale, 255.0) / 255;

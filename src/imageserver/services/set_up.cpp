@@ -98,7 +98,7 @@ class SetUp {
         object_(inputs.object),
         info_(SetUpInformation(inputs.info)) {}
 
-  // All but the reference picture, which goes to the host.
+  // All but the reference picture, which hosts ask for by itself.
   void RunDueItems() {
     if (DueItems(photo_).PictureBrightness()) AnalysePicture();
     if (DueItems(photo_).Restoration()) AnalyseForRestoration();
