@@ -105,7 +105,8 @@ class CZelPropertyContainer : public ICZelPropertyContainer {
   // Copies value and state words; 7 when either side lacks the id, 13 (with the words copied) when there is no value.
   ZelError CopyPropertyTo(CZelPropertyContainer& destination, ZelPropertyID id) override;
 
-  // Writes the value as the camera's: the property then counts as having its default value.
+  // Writes the value as the camera's and switches it on: it counts as the default value. What SetPropertyData and
+  // SetIfHeld write counts as an edit, and its state stays.
   ZelError SetDefaultPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
   template <class T>
   void SetDefaultIfHeld(zel::Property<T> property, const std::type_identity_t<T>& value) {

@@ -90,7 +90,9 @@ void RawSettings::SetMovieSettings() {
   if (const uint32_t gamut = parse_.GetOr(prop::AsShotUseGamutTable, 0); gamut != 0) {
     to_.SetDefaultIfHeld(prop::UseGamutTable, gamut);
     to_.SetDefaultIfHeld(prop::GamutColorSpace, parse_.GetOr(prop::AsShotGamutColorSpace, 1));
-    to_.SetDefaultIfHeld(prop::GamutMatrixCode, static_cast<uint32_t>(parse_.GetOr(prop::AsShotGamutMatrixCode, 80)));
+    constexpr int kBT709 = 80;
+    to_.SetDefaultIfHeld(prop::GamutMatrixCode,
+                         static_cast<uint32_t>(parse_.GetOr(prop::AsShotGamutMatrixCode, kBT709)));
     to_.SetDefaultIfHeld(prop::GamutValue1, parse_.GetOr(prop::AsShotGamutValue1, 0));
     to_.SetDefaultIfHeld(prop::GamutValue2, parse_.GetOr(prop::AsShotGamutValue2, 0));
     to_.SetDefaultIfHeld(prop::GamutValue3, parse_.GetOr(prop::AsShotGamutValue3, 0));
