@@ -77,7 +77,7 @@ ZelError CZelPropertyServer::GetPropertyData(ZelPropertyID id, uint32_t index, u
     case kZelPropertyRunHDRSubMode:
       return AnswerRunValue(values.hdrSubMode, size, data);
     case kZelPropertyColorDataTable:
-      return AnswerRunValue(values.imageArrayPass, size, data);
+      return AnswerRunValue(uint32_t{0}, size, data);  // for reference pictures, which are not made
     case kZelPropertyImageFilePath: {
       const auto* file = zel::As<CZelFileStream>(stream_.get());
       return file ? ZelGetPathPropertyData(&file->GetPath(), size, data) : kZelError_NotSupported;

@@ -36,8 +36,7 @@ struct RunValues {
   int32_t developThreadCount = -1;  // below 0: automatic
   uint32_t simdPriority = 0;
   ZelRef<CZelProfile> looksetProfile{};  // of the host, for any Lookset; null without one
-  uint32_t imageArrayPass = 0;
-  uint32_t libraryLimitedMode = 0;  // kZelPropertySystemLimitedMode when the request was made
+  uint32_t libraryLimitedMode = 0;       // kZelPropertySystemLimitedMode when the request was made
   bool eightBitOutput = false;
   bool keepSourceDepth = false;  // a decoded source keeps the samples of its file
   bool ownSource = false;        // the input was decoded for this request, no host gave it

@@ -77,7 +77,6 @@ RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request) {
       .developThreadCount = ThreadCountOf(wanted),
       .simdPriority = wanted.simdPriority,
       .looksetProfile = photo.looksetProfile,
-      .imageArrayPass = photo.imageArrayPass,
       .libraryLimitedMode = LimitedModeOfLibrary(photo.modes),
       .eightBitOutput = wanted.imageMemoryMode != 0,
       .keepSourceDepth = request.keepSourceDepth,

@@ -170,8 +170,7 @@ struct PhotoState : PhotoLayers {
   PendingWork pending;
   ZelCurveOnSliders curveOnSliders;
   KeptResults kept;
-  uint32_t imageArrayPass = 0;  // this photo is a copy that makes an array of images
-  uint32_t openChanges = 0;     // see ChangeScope; a copy has none
+  uint32_t openChanges = 0;  // see ChangeScope; a copy has none
 };
 
 // Empty; without the settings that only RAW files have, for other files.
