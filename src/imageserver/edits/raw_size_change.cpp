@@ -21,7 +21,8 @@ namespace {
 
 // ---- parse data ----
 
-// The picture at this size. The decoder moves data so that green beside red comes first; smaller sizes begin there.
+// The picture at this size. Smaller ones begin at the first green cell beside a red one, as the decoder moves data
+// there.
 ZelImageAreaRecord AreaAt(uint32_t code, ZelImageAreaRecord area, uint32_t pattern) {
   if (ZelGetRawSizeScale256(code) == ZelGetRawSizeScale256(kFullRawSize)) return area;
   const CfaPhase phase = GetCfaPhase(pattern);
@@ -78,7 +79,8 @@ bool IsSame(CZelCopyStampHistoryData& a, CZelCopyStampHistoryData& b) {
          std::ranges::equal(a.records(), b.records(), IsSameCopyStampInfo);
 }
 
-// Edits at a new RAW size. `known` tells what the last change made of them.
+// Edits at a new RAW size. They are always scaled from the form that the host gave them, which `known` keeps from the
+// last change, so that going back loses nothing to rounding.
 class Edits {
  public:
   Edits(ZelRescaledEdits& known, uint32_t code, tagZelSize size) : known_(known), code_(code), size_(size) {}
@@ -109,7 +111,7 @@ void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings)
     change.edited = known_.trimming->edited;
   }
   const bool original = change.before.baseSize.width == size_.width && change.before.baseSize.height == size_.height;
-  if (original && !change.edited) {
+  if (original && !change.edited) {  // the file still has it
     memory.ResetIfHeld(prop::GeometryRecord);
     return;
   }

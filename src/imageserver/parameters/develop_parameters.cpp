@@ -20,7 +20,7 @@
 namespace zel {
 namespace {
 
-// Pasted levels can still carry marks in their bit depth.
+// Levels can carry marks in their bit depth: that they replace others, or came from another photo.
 void ClearLevelMarks(CZelPropertyContainer* recipe) {
   if (!recipe) return;
   const auto clear = [recipe](ZelPropertyID id, size_t offset) {
@@ -78,7 +78,7 @@ void DropUndoneStamps(const ZelLayers& layers) {
   }
 }
 
-// The tables that steps look their values up in. Both sides keep what they share.
+// The tables that steps look their values up in. The run takes those that the photo has.
 void PrepareTables(PhotoState& photo, const ZelDevelopRequest& request, CZelPropertyServer& run) {
   CZelProcessData& process = *run.processData();
   Check(PrepareModelParameterTables(process, run, photo.model.get()));
@@ -87,7 +87,7 @@ void PrepareTables(PhotoState& photo, const ZelDevelopRequest& request, CZelProp
 
   DropUndoneStamps(run.layers());
   Check(PrepareWhiteBalance(process, run));
-  // But for older system cameras, the camera module is asked once more, now that the white balance is known.
+  // The camera module is asked once more, now that the white balance is known; not for older system cameras.
   const uint32_t model = run.GetOr(prop::ModelID, 0);
   if (run.HasValue(prop::ModelID) && !(ZelIsHighBitSystemCameraModel(model) && GetModelIndex(model) < 98))
     Check(PrepareModelParameterTables(process, run, photo.model.get()));

@@ -21,7 +21,7 @@ struct SetUpInputs {
   const CZelProcessImageInfo* info = nullptr;
   const CZelImageArray* images = nullptr;
 };
-// `item` 0: all that are due. `results` may be null unless the item makes pictures.
+// `item` 0: all that are due. `results` is for reference pictures, and may be null for other items.
 ZelError SetupProcessParameter(PhotoState& photo, Retouching& retouching, ZelPropertyID item, const SetUpInputs& inputs,
                                ZelRef<CZelImageArray>* results);
 

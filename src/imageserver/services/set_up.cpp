@@ -164,8 +164,8 @@ class SetUp {
     const auto before = CloneOf(photo_.memory);
     Check(AnalyzeBVX(GivenImage(), faces->items(), view));
     StoreInPresets(view);
-    SwitchOff(prop::AutoBrightness);  // it would brighten the picture once more
-    if (photo_.kept.shrinkImage) return;
+    SwitchOff(prop::AutoBrightness);      // it would brighten the picture once more
+    if (photo_.kept.shrinkImage) return;  // the next develop makes the tables itself
     const ZelError primed = Guarded([&] {
       Prime();
       return kZelError_None;
@@ -288,7 +288,7 @@ ZelError zel::SetupProcessParameter(PhotoState& photo, Retouching& retouching, Z
       item == 0 ? setUp.RunDueItems() : setUp.Run(item);
     } else if (DueItems(photo).ReferencePicture()) {
       if (!inputs.images || !results) return kZelError_NullPointer;
-      RefuseReferencePicture(photo);
+      RefuseReferencePicture(photo);  // a photo that does not need one is ready
     }
     return kZelError_None;
   });
