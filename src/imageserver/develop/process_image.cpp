@@ -42,8 +42,9 @@ bool HasProportionsOf(const tagZelSize& area, const tagZelSize& size) {
   return std::abs(size.width * height - size.height * width) <= width + height;  // but for rounding
 }
 
-// The first level of a fast preview lies as on the sensor, and later ones measure it by one scale. Where a host asks
-// for the size of the turned or trimmed photo, it takes the proportions of its own area and shows no less.
+// The size for the first level of a fast preview: later levels measure it by one scale, so it needs the proportions of
+// its area. That is `asked` where it has them, else the smallest size whose long and short side are no shorter than
+// asked.
 tagZelSize InProportion(const tagZelSize& asked, const tagZelSize& area) {
   if (HasProportionsOf(area, asked) || asked.height == 0) return asked;  // an empty one is refused
   const double width = area.width, height = area.height;
@@ -124,6 +125,8 @@ void ImageRequest::Complete() {
     if (anySize) request_.outputSize = SizeOf(request_.rect);
   }
   if (!IsFirstLevel()) return;
+  // A half preview gets the size that the host asked for at the end of Run, and its proportions back before a later
+  // level.
   tagZelSize& size = request_.outputSize;
   const tagZelSize area = SizeOf(request_.rect), lying{size.height, size.width};
   if (!ZelIsFastHalfPreviewSequence(request_.sequence)) {

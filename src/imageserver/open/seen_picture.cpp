@@ -64,15 +64,16 @@ void FollowPlaces(PhotoState& photo) {
   photo.places = photo.seen->places;
 }
 
-// As if the parts lay in one piece and the last had no end: the bytes decide, not the size that the file tells now.
-std::vector<uint8_t> ReadPicture(ByteSource& source, const Places& picture, uint64_t distance, uint64_t count) {
+// `count` bytes of a picture from `offset` on, as if its parts lay in one piece and the last had no end: the bytes
+// decide, not the size that the file tells now.
+std::vector<uint8_t> ReadPicture(ByteSource& source, const Places& picture, uint64_t offset, uint64_t count) {
   std::vector<uint8_t> bytes;
   for (const FilePart& part : picture) {
-    const uint64_t wanted = count - bytes.size(), size = &part == &picture.back() ? distance + wanted : part.size;
-    const uint64_t passed = std::min(distance, size);
-    const auto more = source.ReadBlock(part.start + passed, std::min(size - passed, wanted));
+    const bool isLast = &part == &picture.back();
+    const uint64_t wanted = count - bytes.size(), skipped = isLast ? offset : std::min(offset, part.size);
+    const auto more = source.ReadBlock(part.start + skipped, isLast ? wanted : std::min(part.size - skipped, wanted));
     bytes.insert(bytes.end(), more.begin(), more.end());
-    distance -= passed;
+    offset -= skipped;
   }
   return bytes;
 }

@@ -23,6 +23,19 @@ bool OnlyRates(CZelRecipe& edits) {
          });
 }
 
+// Another program may have rated the photo since it was opened.
+ZelError TakeStoredRating(PhotoState& photo, CZelRecipe& recipe) {
+  if (photo.memory->HasValue(prop::Rating) || !StillHasItsFile(photo)) return kZelError_None;
+  auto stored = MakeZel<CZelRecipe>();
+  const ZelError read = ReadStoredRecipe(photo, *stored, /*beforeParsing=*/false);
+  if (IsOutOfReach(read)) return kZelError_SharingViolation;
+  if (read == kZelError_None) {
+    recipe.ResetIfHeld(prop::Rating);
+    stored->CopyIfHeld(recipe, prop::Rating);
+  }
+  return kZelError_None;
+}
+
 }  // namespace
 
 ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
@@ -37,7 +50,7 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   Check(refreshed);
   if (photo.status.parsed && !photo.status.developable)
     return photo.facts.fileKind == kZelFileKind_Unknown ? kZelError_DataMissing : kZelError_NotSupported;
-  // The host has told another kind since the file was read, which may lack half of the settings.
+  // The host has told another kind since the file was read, and the recipes may lack settings of that kind.
   if (photo.facts.fileKind != photo.parse->GetOr(prop::FileKind, photo.facts.fileKind))
     return kZelError_ImageFileNotOpened;
 
@@ -47,24 +60,18 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
       if (const ZelError error = recipe->MergeFrom(layer); error != kZelError_None) return error;
   recipe->SetFileKind(photo.facts.fileKind);
   recipe->SetModelID(photo.facts.modelID);
-  if (photo.facts.fileKind == kZelFileKind_HEIF && !photo.memory->HasValue(prop::Rating) && StillHasItsFile(photo)) {
-    auto stored = MakeZel<CZelRecipe>();  // another program may have rated the photo since it was opened
-    const ZelError read = ReadStoredRecipe(photo, *stored, /*beforeParsing=*/false);
-    if (IsOutOfReach(read)) return kZelError_SharingViolation;
-    if (read == kZelError_None) {
-      recipe->ResetIfHeld(prop::Rating);
-      stored->CopyIfHeld(*recipe, prop::Rating);
-    }
-  }
+  const bool keepsRating = photo.facts.fileKind == kZelFileKind_HEIF;  // no other file does
+  if (keepsRating)
+    if (const ZelError error = TakeStoredRating(photo, *recipe); error != kZelError_None) return error;
   int32_t rating = 0;
-  const bool rated = recipe->Get(prop::Rating, &rating) == kZelError_None;
-  if (photo.facts.fileKind != kZelFileKind_HEIF) recipe->ResetIfHeld(prop::Rating);
+  const bool rated = keepsRating && recipe->Get(prop::Rating, &rating) == kZelError_None;
+  if (!keepsRating) recipe->ResetIfHeld(prop::Rating);
   recipe->ResetIfHeld(kZelPropertyFaceInfo);
   if (ZelGeometryParam record; recipe->ReadRecord(prop::GeometryRecord, &record) && record.valid == 0)
     TellShapeAsShown(*recipe, *recipe);
-  // Until somebody turns a photo here it is held as its file tells, which other programs change.
-  const uint32_t held = photo.atCapture ? photo.atCapture->GetOr(prop::Orientation, 0) : kNoValue;
-  if (recipe->GetOr(prop::Orientation, 0) == held) recipe->ResetIfHeld(prop::Orientation);
+  // An orientation as shot is not stored, so that the photo follows its file when another program turns it.
+  const uint32_t asShot = photo.atCapture ? photo.atCapture->GetOr(prop::Orientation, 0) : kNoValue;
+  if (recipe->GetOr(prop::Orientation, 0) == asShot) recipe->ResetIfHeld(prop::Orientation);
   ChangeLevels(*recipe, [](ZelPresetLevels& levels) {  // without the marks of a paste
     levels.bitDepth =
         ZelClearBitDepthFlag(ZelClearBitDepthFlag(levels.bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
@@ -78,8 +85,8 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   for (const ZelPropertyID id : photo.facts.unsupportedIds) empty->RemoveProperty(id);
   const ZelError error = WriteStoredRecipe(photo, *recipe, target);
   if (error != kZelError_None) return error;
-  if (photo.facts.fileKind == kZelFileKind_HEIF && rated) photo.parse->SetIfHeld(prop::Rating, rating);
-  if (!recipe->HasValue(prop::Orientation)) recipe->SetDefaultIfHeld(prop::Orientation, held);
+  if (rated) photo.parse->SetIfHeld(prop::Rating, rating);
+  if (!recipe->HasValue(prop::Orientation)) recipe->SetDefaultIfHeld(prop::Orientation, asShot);
   photo.file = std::move(recipe);
   photo.memory = std::move(empty);
   // The file no longer holds the trimming that a change of the RAW size started from.
