@@ -28,7 +28,7 @@ namespace {
 
 // ---- settings that were set back: their value or state comes from another layer ----
 
-// Who sets only the state of a setting leaves its value to the saved settings, and the other way round.
+// Value and state of a setting can be set back one by one; `valueMark` and `stateMark` tell to which layer.
 void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
   uint32_t state = 1, valueMark = 0, stateMark = 0;
   if (memory.GetState2(id, &valueMark) != kZelError_None || memory.GetState3(id, &stateMark) != kZelError_None) return;

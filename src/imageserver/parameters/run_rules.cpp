@@ -52,7 +52,8 @@ class RunRules {
     run_.SetIfHeld(property, value);
     run_.SetStateIfHeld(property.id, 0);
   }
-  // The same with the value that it has. Of a layer further down only value and state together can be covered.
+  // Switches a setting off and keeps its value. That is written too, as a layer covers those below it only with a
+  // value.
   template <class T>
   void SwitchOff(Property<T> property) {
     T value{};
@@ -186,6 +187,7 @@ void RunRules::ApplyModelRules() {
     const bool scalesRamps = !HasPlainHighlights(model_) && (ZelIsHighBitSystemCameraModel(model_) ||
                                                              sequence_ != kZelProcessSequenceType_ExpComposite);
     if (ZelIsFastPreviewSequence(sequence_) && request_.level == kZelProcessLV_1st) {
+      // It does not have the levels of the Lookset yet, but a white that cuts no highlights off.
       ZelLevelRecord levels{};
       levels.levels = kZelDefaultPresetLevels;
       const bool older = index_ < 92;

@@ -90,7 +90,8 @@ void RebasePastedLevels(PhotoLayers& photo, uint32_t pastedBase) {
   });
 }
 
-// A custom preset belongs to its photo: of a pasted one only some settings are taken over.
+// A custom preset that came before the photo was read meets the photo's own. Of one that is marked to be replaced, as
+// from a look file, only contrast, colour and the strength of sharpening stay; a pasted one replaces all but sharpness.
 void MergeCustomPreset(CZelRecipe& memory, PendingWork& pending, ICZelPropertyContainer& stored) {
   ZelPresetBlock block, own;
   if (!ReadPresetBlock(memory, prop::PresetBlockCustom, &block)) return;

@@ -50,8 +50,8 @@ CZelImage::Ref ThinOut(const CZelImage& source, const Grid& grid, uint32_t chann
   return image;
 }
 
-// Whole cells of the colour filter. Where the first row is an odd one they begin a column later, with green all the
-// same.
+// Whole cells of the colour filter, G R over B G. From an odd row on they begin a column later: green still comes
+// first, and red and blue have changed places.
 CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Grid& grid) {
   const int32_t startX = grid.x + grid.x % 2 + grid.y % 2;
   const int32_t width = (grid.x + grid.width - startX) / grid.step & ~1;

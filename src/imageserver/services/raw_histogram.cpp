@@ -1,4 +1,4 @@
-// How bright the RAW data of a photo are: a histogram over 17 stops, 11 of them below the white level.
+// How bright the RAW data of a photo are: a histogram over 17 stops, 11 of them below the middle level.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -87,16 +87,16 @@ bool HasThreePlanes(const CZelImage& image) {
 
 // ---- from levels to stops ----
 
-void SortIntoStops(const Levels& levels, uint32_t white, std::span<double> bins) {
-  constexpr double kStops = 17, kBelowWhite = 11;
-  // Level 0 has no logarithm. It counts as dark as data with this white level can be, within 11 to 5 stops below it.
-  double darkest = -kBelowWhite;
-  for (uint32_t level = 1024; darkest < -5 && white / 4 <= level; level /= 2) ++darkest;
+void SortIntoStops(const Levels& levels, uint32_t middle, std::span<double> bins) {
+  constexpr double kStops = 17, kBelowMiddle = 11;
+  // Level 0 has no logarithm. It counts as dark as data with this middle level can be, within 11 to 5 stops below it.
+  double darkest = -kBelowMiddle;
+  for (uint32_t level = 1024; darkest < -5 && middle / 4 <= level; level /= 2) ++darkest;
   const auto last = static_cast<double>(bins.size() - 1);
   uint64_t total = 0;
   for (size_t i = 0; i < kLevels; ++i) {
-    const double stop = i == 0 ? darkest : std::log2(static_cast<double>(i) / white);
-    const double bin = (stop + kBelowWhite) * static_cast<double>(bins.size()) / kStops + 0.5;
+    const double stop = i == 0 ? darkest : std::log2(static_cast<double>(i) / middle);
+    const double bin = (stop + kBelowMiddle) * static_cast<double>(bins.size()) / kStops + 0.5;
     bins[static_cast<size_t>(std::clamp(bin, 0.0, last))] += static_cast<double>(levels[i]);
     total += levels[i];
   }
@@ -151,9 +151,9 @@ ZelError zel::CalculateRawHistogram(PhotoState& asked, CZelImage& image, std::sp
   PhotoMoment photo(asked);
   if (!photo.parse) return kZelError_DataMissing;
   std::ranges::fill(bins, 0.0);
-  uint32_t white = 0;
-  Check(ReadValue(photo, prop::ExposureBase, &white));
-  if (white == 0) return kZelError_DataMissing;
+  uint32_t middle = 0;
+  Check(ReadValue(photo, prop::ExposureBase, &middle));
+  if (middle == 0) return kZelError_DataMissing;
   double stops = 0;
   Check(ReadValue(photo, prop::ExposureCompensation, &stops));
 
@@ -187,7 +187,7 @@ ZelError zel::CalculateRawHistogram(PhotoState& asked, CZelImage& image, std::sp
     ReadWhiteBalance(photo, gains, isPreview);
     levels = mosaic ? CountMosaic(image, gains) : CountColours(*image.CreateValidRectImage(), gains);
   }
-  SortIntoStops(levels, white, bins);
+  SortIntoStops(levels, middle, bins);
   FillGaps(bins);
   Smooth(bins);
   return kZelError_None;

@@ -74,22 +74,23 @@ void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
     if (Changes(block, given, id)) WriteIfGiven(photo, given, id);
 }
 
-// What is written reaches all Looksets. A value that the chosen one has already is left out: it would replace the steps
-// that were set in the camera, which the Lookset as shot has. Levels and sharpness always reach all.
+// A written value goes into the blocks of all Looksets. One that the chosen Lookset has already is not written: it
+// would replace the contrast and colour that were set in the camera, which the Lookset as shot has. Levels and
+// sharpness always are.
 void WriteLooksetSettings(PhotoState& photo, CZelRecipe& given) {
   CZelCombinedRecipe view(photo.recipes());
   ZelPresetBlock block;
   const bool hasBlock =
       ReadPresetBlock(view, ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot)), &block);
   for (const ZelPropertyID id : kLooksetSettings) {
-    const bool isStep =
+    const bool isToneOrColour =
         ZelIsPresetParameterId(id) && id != kZelPropertyLevelRecord && RuleOf(id).group != kZelPropertyGroup_Sharpness;
-    if (!isStep || !hasBlock || Changes(block, given, id)) WriteIfGiven(photo, given, id);
+    if (!isToneOrColour || !hasBlock || Changes(block, given, id)) WriteIfGiven(photo, given, id);
   }
 }
 
-// The sliders only show in the curve, so a recipe without one has to move that of the photo. They follow a curve that
-// comes without one of them.
+// The sliders act only through the curve. Those that come without a curve move that of the photo; a curve that comes
+// without both sliders sets the missing ones.
 void KeepCurveAndSlidersTogether(PhotoState& photo, CZelRecipe& given) {
   const auto held = [&](const Property<double>& slider) { return given.HasValue(slider); };
   if (!given.HasValue(prop::ToneCurveSet)) {
