@@ -124,8 +124,8 @@ void PipelineRun::Widen() {
   const double sy = static_cast<double>(request_.outputSize.height) / static_cast<uint32_t>(request_.rect.height);
   const bool isReduced = sx < 1.0 || sy < 1.0;
   if (!isReduced || (laterPreview && ShowsPart(request_.input))) return;
-  // Reducing a finished picture, as opposed to its source, mixes its neighbours into its edge, and beside a
-  // straightened part there can be the dark of the empty corners.
+  // Above half size, and always outside previews, the picture is reduced only once it is finished. That mixes the
+  // margins into its edge, and in a straightened photo they can hold the dark of the empty corners: it gets none then.
   const bool isReducedLast = !laterPreview || std::max(sx, sy) > 0.5;
   if (isReducedLast && CZelCombinedRecipe(LayersOf(photo_, request_)).GetOr(prop::FineRotation, 0) != 0) return;
   tagZelSize full{};
@@ -250,7 +250,8 @@ void PipelineRun::NarrowValidRect(CZelImage& image) const {
 // What later requests need of a run, also of one that failed.
 void PipelineRun::TakeResults(ZelError result) {
   if (run_->shrinkImage) photo_.kept.shrinkImage = run_->shrinkImage, photo_.kept.shrinkKey = sourceKey_;
-  // A damaged preview or thumbnail, or a source that does not decode, says nothing against the settings of the photo.
+  // The source of the photo itself has decoded, but its data are damaged, so there is nothing to develop. A damaged
+  // preview or thumbnail does not tell that, nor does a source that did not decode.
   if (undecodable_ && request_.source == kZelImageSrc_FullView && request_.input) {
     photo_.status.developable = false;
     CleanUpParseData(photo_);

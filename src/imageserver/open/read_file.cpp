@@ -221,17 +221,18 @@ ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File
   return kZelError_None;
 }
 
-// A host can store a geometry record that does not tell in which orientation the shape of a trimming counts. Where
-// nobody chose the shape, that of the shot holds.
+// A host can store a geometry record without an orientation, and then nothing tells how the shape of a trimming is
+// meant. A chosen shape counts in the orientation that is stored with it; one that nobody chose is set back to that of
+// the shot.
 void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
   ZelGeometryParam record;
-  uint32_t asShot = 0;
+  uint32_t isShapeAsShot = 0;
   if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 0 || record.orientation != kNoValue ||
-      stored.IsPropertyDefaultValue(kZelPropertyAspectSetting, &asShot) != kZelError_None)
+      stored.IsPropertyDefaultValue(kZelPropertyAspectSetting, &isShapeAsShot) != kZelError_None)
     return;
-  if (asShot)
+  if (isShapeAsShot)
     for (const ZelPropertyID id : {kZelPropertyAspectSetting, kZelPropertyAspectRatio}) stored.ResetIfHeld(id);
-  record.orientation = asShot ? photo.parse->GetOr(prop::Orientation, 0) : stored.GetOr(prop::Orientation, 0);
+  record.orientation = isShapeAsShot ? photo.parse->GetOr(prop::Orientation, 0) : stored.GetOr(prop::Orientation, 0);
   std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);  // which makes it no edit
 }
 

@@ -26,7 +26,8 @@ void ShowSliders(CZelRecipe& recipe, ZelCurveSliders sliders) {
   if (recipe.HasValue(prop::ToneCurveContrast)) recipe.SetIfHeld(prop::ToneCurveContrast, sliders.contrast);
 }
 
-// The curve goes where the host has put its sliders.
+// The curve goes where the host has put its sliders. `told`: where they stand by the curve alone; `shown`: where the
+// recipe had them before.
 template <class IsWritten>
 void MoveCurve(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
   ZelToneCurveSet curves{};
@@ -37,8 +38,8 @@ void MoveCurve(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritt
   const auto move = [&](Property<double> id, double ZelCurveSliders::*slider, bool isNew) {
     if (!isWritten(id)) return;
     const double value = recipe.GetOr(id, 0);
-    // A host that has stored its settings one by one brings the curve and then the sliders that had moved it. The curve
-    // tells them to within two steps.
+    // A host that restores its settings one by one writes the curve, already moved, and then the sliders. One that is
+    // new here and fits the curve to within two steps does not move it again.
     if (isNew && told != ZelCurveSliders{} && std::abs(value - told.*slider) <= 2) {
       shown.*slider = value;
     } else {
