@@ -208,7 +208,7 @@ void RawSettings::SetAsShotBlock(ZelPresetBlock block, const ZelPresetBlock& sta
     ZelGetLooksetDefaultDetailParams(model, kLooksetStandard, 0, &block.sharpnessStrength, &block.sharpnessFineness,
                                      &block.sharpnessThreshold);
     block.outputSharpness = block.sharpnessStrength;
-    usualSettings = colorEdit != 1;  // but colours that were edited in the camera
+    usualSettings = colorEdit != 1;  // the single settings become those of Standard, but not in place of edited colours
   }
   if (legacy_) {
     if (uint32_t mode = 0; AskModel(prop::SharpnessMode, &mode)) to_.SetDefaultIfHeld(prop::SharpnessMode, mode);

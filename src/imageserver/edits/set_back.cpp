@@ -27,7 +27,7 @@ ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
   return error;
 }
 
-// What a setting of the Lookset in use has left in the preset blocks.
+// Preset blocks go back as a whole, and all settings that they hold with them. Only sharpness goes back by itself.
 void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
   const bool inAllLooksets = ZelGetSettingsPerLookset() == 0;
   const uint32_t current = photo.memory->GetOr(prop::LooksetID, kNoLookset);

@@ -51,13 +51,14 @@ ImagePlaces PlacesIn(CZelParseData& parse, uint64_t picture) {
   return places;
 }
 
-// The photo may show another frame, whose images have moved as far.
+// Moves the areas in the photo's metadata by as much as the images have moved in its file. By distance, as the photo
+// may show another frame than the one that was looked at.
 void FollowPlaces(PhotoState& photo) {
   ZelImageAreaRecord area{};
   for (size_t i = 0; i < std::size(kImageAreas); ++i) {
     const uint64_t distance = photo.seen->places[i + 1] - photo.places[i + 1];
     if (distance == 0 || !photo.parse->ReadRecord(kImageAreas[i], &area)) continue;
-    if (area.offset == 0) continue;  // the whole file, which had no such image
+    if (area.offset == 0) continue;  // stands for the whole file: no such image could have moved
     area.offset += distance;
     Check(photo.parse->WriteRecord(kImageAreas[i], area));
   }

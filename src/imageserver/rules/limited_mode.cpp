@@ -101,6 +101,7 @@ ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex) {
   auto shown = MakeZel<CZelRecipe>(), hidden = MakeZel<CZelRecipe>();
   Check(shown->MergeFrom(&recipe));
   ResetEditsForDevelopMode(*shown, usesGamutTable, modelIndex);
+  // In an empty recipe this marks each setting that it takes back: those are taken out of `shown`.
   ResetEditsForDevelopMode(*hidden, usesGamutTable, modelIndex);
   for (const CZelProperty& property : hidden->properties())
     if (property.value || !property.WasNeverSet()) shown->ResetIfHeld(property.id);

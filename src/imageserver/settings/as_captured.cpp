@@ -119,8 +119,8 @@ bool ShowsInPicture(const FileFacts& facts, ZelPropertyID id) {
          id == kZelPropertyGeometryRecord || id == kZelPropertyUseLiraReference || id == kZelPropertyShotSetting;
 }
 
-// Whether this is true of all edits, saved or not, that show in the picture. Of retouching IsRetouched tells; the other
-// ids that are passed over hosts do not count.
+// Whether this is true of all edits, saved or not, that show in the picture. The ids in
+// kPassedOver do not count: IsRetouched looks at retouching, and hosts do not regard the others as edits.
 template <class Condition>
 bool IsTrueOfEdits(const PhotoState& photo, Condition&& condition) {
   constexpr ZelPropertyID kPassedOver[] = {kZelPropertyPartAdjustmentState, kZelPropertyCopyStampActive,

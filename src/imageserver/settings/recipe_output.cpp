@@ -85,8 +85,9 @@ class OutputRecipe {
   void AttachUserLookset();
   void TellBases();
   void TellOfThisPhoto();
-  // What another setting hides stays out, unless that one comes along: an undo has to bring back both. A recipe without
-  // it gets no value in its place, which would take that of another photo away.
+  // A setting that has no effect because of another one is taken out or set to 0, unless the recipe holds the other one
+  // too: an undo has to bring back both. What the recipe does not hold gets no 0, which would replace the value of
+  // another photo.
   void KeepLensSettings();
   void KeepTone();
   void SumUpRetouching();

@@ -260,7 +260,7 @@ ZelError Paste::Run() {
 
   const bool retouchingOnly = ZelHoldsOnlyRetouching(*pasted);
   if (const ZelError error = CheckHistories(retouchingOnly); error != kZelError_None) return error;
-  // Stamps made for the other engine mean nothing to it without the rest of the recipe.
+  // Photos of the legacy engine take no retouching by itself: such a paste is passed over.
   if (retouchingOnly && photo_.facts.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(photo_.facts.modelID))
     return kZelError_None;
   if (const ZelError error = SetRecipe(photo_, retouching_, pasted.get()); error != kZelError_None) return error;
