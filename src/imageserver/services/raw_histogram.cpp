@@ -89,7 +89,8 @@ bool HasThreePlanes(const CZelImage& image) {
 
 void SortIntoStops(const Levels& levels, uint32_t middle, std::span<double> bins) {
   constexpr double kStops = 17, kBelowMiddle = 11;
-  // Level 0 has no logarithm. It counts as dark as data with this middle level can be, within 11 to 5 stops below it.
+  // Level 0 has no logarithm. It counts a whole number of stops below the middle, 11 to 5: the lower the middle is, the
+  // fewer.
   double darkest = -kBelowMiddle;
   for (uint32_t level = 1024; darkest < -5 && middle / 4 <= level; level /= 2) ++darkest;
   const auto last = static_cast<double>(bins.size() - 1);

@@ -142,6 +142,7 @@ ZelRef<CZelRecipe> WithLooksetsOfThisPhoto(const PhotoState& photo, CZelRecipe& 
   auto rest = CloneOf(given);
   ResetAll(*rest, {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID});
   if (!IsUserLookset(given.GetOr(prop::LooksetID, kNoLookset))) return rest;
+  // The slot as this photo's own camera has it: where it builds on the same Lookset, it stays.
   CZelCombinedRecipe own(rest.get(), nullptr, nullptr, photo.parse.get(), nullptr);
   const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(&given));
   if (!IsBuiltInLookset(base) || static_cast<uint32_t>(ZelResolveBaseLooksetId(&own)) == base) return rest;
@@ -252,6 +253,7 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
 
   ResetMemoryRecipe(photo);
   Check(photo.memory->MergeFrom(frame.get()));
+  // For these marks the refresh copies the values as shot into memory, where they cover those of the file.
   for (const ZelPropertyID id : photo.memory->GetIDsWithoutValue()) {
     IfHeld(photo.memory->SetState3(id, CZelProperty::kRevertedToCapture));
     IfHeld(photo.memory->SetState2(id, CZelProperty::kRevertedToCapture));
