@@ -71,8 +71,9 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   const ZelError error = Guarded([&] { return NormalizeMemoryRecipe(photo); });
   DropEditsThatDoNotFit(photo, photo.facts);
   FollowRawSize(photo, photo.layers());  // a shot setting works at the full size only
-  // Without the stored settings a picture would be wrong. Those in a folder that was cleaned away are gone for all that
-  // the host sees; only the next save waits until the folder is back.
+  // Still set here, the flag means that the stored settings are out of reach, and without them a picture would be
+  // wrong. Those in a folder that was cleaned away are gone for all that the host sees; only the next save waits until
+  // the folder is back.
   return photo.status.rereadFileRecipe && !IsFolderOfRecipesGone() ? kZelError_FileNotRead : error;
 }
 

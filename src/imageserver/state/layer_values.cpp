@@ -11,8 +11,8 @@ std::vector<uint8_t> ReadBytes(ICZelPropertyContainer& settings, ZelPropertyID i
 }
 
 void KeepStates(CZelPropertyContainer& layer) {
-  // A first value is marked as taking its state from the saved settings. Without that mark the state of the layer
-  // counts.
+  // The third word of a first value says "reverted": whether the setting is on is then taken from the saved settings.
+  // Taking that mark away makes the layer's own state count.
   for (const ZelPropertyID id : layer.GetIDsWithValue())
     if (CZelProperty::IsReverted(layer.FindProperty(id)->state3)) IfHeld(layer.SetState3(id, 0));
 }
