@@ -16,13 +16,15 @@ bool RawClassesDiffer(const CZelRecipe& a, const CZelRecipe& b) {
   return a.fileKind() && b.fileKind() && ZelIsRawFileKind(a.fileKind()) != ZelIsRawFileKind(b.fileKind());
 }
 
+constexpr bool IsForAllFiles(const SettingRule& rule) { return !rule.Is(InRawRecipes); }
+
 }  // namespace
 
 CZelRecipe::CZelRecipe(IDs ids) : CZelPropertyContainer(kZelObjectType_Recipe) {
   if (ids == IDs::All) {
     AddProperties(kRecipeIDs);
   } else {
-    AddProperties(kSettingsWhere<[](const SettingRule& rule) { return !rule.Is(InRawRecipes); }>);
+    AddProperties(kSettingsWhere<&IsForAllFiles>);
   }
   BuildIndex();
   SetModified(true);

@@ -53,7 +53,8 @@ inline constexpr auto kSettingRules = [] {
   });
 }();
 
-// The settings whose rows a condition picks: kSettingsWhere<[](const SettingRule& rule) { return ...; }>.
+// The settings whose rows a condition picks. It has to be a function with a name: lambdas of two files can get the same
+// one, and the linker would take the list of either for both.
 template <auto picks>
 inline constexpr auto kSettingsWhere = [] {
   std::array<ZelPropertyID, std::ranges::count_if(kSettingRules, picks)> ids{};
@@ -64,18 +65,27 @@ inline constexpr auto kSettingsWhere = [] {
 }();
 
 template <uint32_t marks>
-inline constexpr auto& kSettingsWith = kSettingsWhere<[](const SettingRule& rule) { return rule.Is(marks); }>;
+constexpr bool HasMarks(const SettingRule& rule) {
+  return rule.Is(marks);
+}
+template <uint32_t marks>
+inline constexpr auto& kSettingsWith = kSettingsWhere<&HasMarks<marks>>;
 
 inline constexpr auto& kRecipeIDs = kSettingsWith<Plain>;
 // How sharp and how free of noise a picture is.
-inline constexpr auto& kDetailSettings = kSettingsWhere<[](const SettingRule& rule) {
+constexpr bool IsDetailSetting(const SettingRule& rule) {
   return rule.group == kZelPropertyGroup_Sharpness ||
          (rule.group == kZelPropertyGroup_NoiseReduction && rule.id != kZelPropertyColorMoireReduction);
-}>;
+}
+inline constexpr auto& kDetailSettings = kSettingsWhere<&IsDetailSetting>;
 
 // What a host copies together: "the white balance", "the lens corrections".
 template <ZelPropertyGroup group>
-inline constexpr auto& kSettingsOfGroup = kSettingsWhere<[](const SettingRule& rule) { return rule.group == group; }>;
+constexpr bool IsOfGroup(const SettingRule& rule) {
+  return rule.group == group;
+}
+template <ZelPropertyGroup group>
+inline constexpr auto& kSettingsOfGroup = kSettingsWhere<&IsOfGroup<group>>;
 
 // The row of a setting; a row without group and marks for other ids.
 constexpr SettingRule RuleOf(ZelPropertyID id) {

@@ -71,9 +71,8 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   const ZelError error = Guarded([&] { return NormalizeMemoryRecipe(photo); });
   DropEditsThatDoNotFit(photo, photo.facts);
   FollowRawSize(photo, photo.layers());  // a shot setting works at the full size only
-  // Still set here, the flag means that the stored settings are out of reach, and without them a picture would be
-  // wrong. Those in a folder that was cleaned away are gone for all that the host sees; only the next save waits until
-  // the folder is back.
+  // `rereadFileRecipe` is still set when the stored settings are out of reach: without them a picture would be wrong.
+  // Where the folder that held them was deleted, the photo goes on without them, and only the next save waits for it.
   return photo.status.rereadFileRecipe && !IsFolderOfRecipesGone() ? kZelError_FileNotRead : error;
 }
 

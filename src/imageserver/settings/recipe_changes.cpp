@@ -41,9 +41,10 @@ ZelRef<CZelRecipe> FrameSelectionOf(ICZelPropertyContainer& settings, bool movie
 }
 
 // What a host chooses with a Lookset.
-constexpr auto& kLooksetSettings = kSettingsWhere<[](const SettingRule& rule) {
+constexpr bool IsChosenWithLookset(const SettingRule& rule) {
   return rule.Is(OfLookset) || rule.id == kZelPropertyCameraToneTables;
-}>;
+}
+constexpr auto& kLooksetSettings = kSettingsWhere<&IsChosenWithLookset>;
 
 constexpr Property<double> kCurveSliders[] = {prop::ToneCurveBrightness, prop::ToneCurveContrast};
 
@@ -217,7 +218,7 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
   if (given)
     if (const ZelError error = CheckKind(photo, *given); error != kZelError_None) return error;
   ResetMemoryRecipe(photo);
-  FollowStoredHDRMode(photo);  // going back to that mode is no change of mode: the stored edits count again
+  FollowStoredHDRMode(photo);  // not ApplyHDRMode, which would set the stored edits back
   if (given) CompleteLooksetBlock(photo, *Merge(photo, *given));
   if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
   return kZelError_None;
