@@ -24,13 +24,11 @@ using namespace zel;
 namespace {
 
 constexpr uint32_t kSampleDepth = 14;
-constexpr ZelClickSample kAutomatic{kSampleDepth, {}};
+constexpr ZelClickSample kAutomatic{kSampleDepth, {}};  // without light the white balance becomes automatic
 
-bool IsOutside(const tagZelPoint& point) { return point.x == -1 || point.y == -1; }
+// ---- the light of the RAW data at a place ----
 
-// ---- what the picture shows at a place ----
-
-// The pixel that shows a point of the valid area; points beside it count as its edge.
+// The pixel that shows a point of the valid area. Points beside that area count as its edge.
 std::pair<uint32_t, uint32_t> PixelAt(const CZelImage& image, tagZelPoint point) {
   const auto place = [](int32_t at, uint32_t start, uint32_t length) {
     return start + static_cast<uint32_t>(std::clamp<int64_t>(at, 0, std::max<int64_t>(int64_t{length} - 1, 0)));
@@ -73,6 +71,18 @@ ZelClickSample SampleMosaic(const CZelImage& image, tagZelPoint point, const tag
           {light(int64_t{red / cells} - black.red), green, green, light(int64_t{blue / cells} - black.blue)}};
 }
 
+ZelClickSample SampleSensor(PhotoState& photo, const CZelImage& image, tagZelPoint point) {
+  CellValues black{};
+  IfPossible(ReadValue(photo, prop::RawBlackLevels, &black));
+  tagZelSize size{};
+  Check(ReadValue(photo, prop::TrimmedSize, &size, kZelSizeIndex_Stored));
+  // At a reduced RAW size the photo has fewer pixels than the mosaic.
+  const double scale = ZelGetRawSizeScale(photo.facts.rawSizeCode);
+  point = {ToInt(point.x / scale), ToInt(point.y / scale)};
+  size = {ToInt<uint32_t>(size.width / scale), ToInt<uint32_t>(size.height / scale)};
+  return SampleMosaic(image, point, size, black, ZelGetFullRawLevel(*photo.parse, black.green1));
+}
+
 // Reduced RAW data hold luminance and colour differences, which the conversion of a develop turns into colours.
 ZelClickSample SampleSmallRaw(PhotoState& photo, const CZelImage& image, tagZelPoint point) {
   if (image.bitsPerSample != 16 || !image.IsPlanar()) throw CZelException(kZelError_NotSupported);
@@ -87,16 +97,16 @@ ZelClickSample SampleSmallRaw(PhotoState& photo, const CZelImage& image, tagZelP
   return {kSampleDepth, {sample(0), sample(1), sample(1), sample(2)}};
 }
 
-// ---- the place itself ----
+// ---- the place and the curves ----
 
 // The captured pixel behind a point of the developed photo, or of one of its smaller pictures.
-tagZelPoint CapturedPoint(PhotoState& photo, ICZelPropertyContainer& view, tagZelPoint point, uint32_t trimIndex) {
-  if (IsOutside(point)) return point;
+tagZelPoint CapturedPoint(PhotoState& photo, ICZelPropertyContainer& view, tagZelPoint point, uint32_t shownPicture) {
   tagZelFRect place{static_cast<double>(point.x), static_cast<double>(point.y), 1.0, 1.0};
   tagZelSize full{}, shown{};
-  if (const auto id = ZelTrimIndexToPropertyId(static_cast<int32_t>(trimIndex)); trimIndex != 0 && id.id != 0) {
+  const auto sizeId = ZelTrimIndexToPropertyId(static_cast<int32_t>(shownPicture));
+  if (shownPicture != kZelImageSrc_FullView && sizeId.id != 0) {
     Check(ReadValue(photo, prop::TrimmedSize, &full));
-    Check(ReadValue(photo, id, &shown));
+    Check(ReadValue(photo, sizeId, &shown));
     if (shown.width == 0 || shown.height == 0) throw CZelException(kZelError_DataMissing);
     place.x = (place.x + 0.5) * full.width / shown.width;
     place.y = (place.y + 0.5) * full.height / shown.height;
@@ -105,33 +115,21 @@ tagZelPoint CapturedPoint(PhotoState& photo, ICZelPropertyContainer& view, tagZe
   return {ToInt(place.x), ToInt(place.y)};
 }
 
-ZelClickSample SampleSensor(PhotoState& photo, const CZelImage& image, tagZelPoint point) {
-  CellValues black{};
-  IfPossible(ReadValue(photo, prop::RawBlackLevels, &black));
-  tagZelSize size{};
-  Check(ReadValue(photo, prop::TrimmedSize, &size, kZelSizeIndex_Stored));
-  // At a reduced RAW size the photo has fewer pixels than the mosaic.
-  const double scale = ZelGetRawSizeScale(photo.facts.rawSizeCode);
-  point = {ToInt(point.x / scale), ToInt(point.y / scale)};
-  size = {ToInt<uint32_t>(size.width / scale), ToInt<uint32_t>(size.height / scale)};
-  return SampleMosaic(image, point, size, black, ZelGetFullRawLevel(*photo.parse, black.green1));
-}
+// Where the middle of a tone curve lies, in 1/1024 of its height.
+constexpr uint32_t kUnmoved = 512;
 
-constexpr uint32_t kNoChange = 512;
-
-// The identity with its middle moved.
-ZelToneCurve MakeClickGammaCurve(uint32_t gain) {
+ZelToneCurve CurveThrough(uint32_t middle) {
   ZelToneCurve curve;
   InitToneCurve(&curve);
   curve.pointCount = 3;
-  curve.points[1] = {127, gain * 255 >> 10};
+  curve.points[1] = {127, middle * 255 >> 10};
   curve.points[2] = {255, 255};
   return curve;
 }
 
-uint32_t GainTowardsGreen(uint32_t green, uint32_t value) {
+uint32_t MiddleTowardsGreen(uint32_t green, uint32_t value) {
   constexpr uint64_t kLeast = 205, kMost = 819;
-  return static_cast<uint32_t>(value == 0 ? kMost : std::clamp(uint64_t{green} * kNoChange / value, kLeast, kMost));
+  return static_cast<uint32_t>(value == 0 ? kMost : std::clamp(uint64_t{green} * kUnmoved / value, kLeast, kMost));
 }
 
 }  // namespace
@@ -151,22 +149,24 @@ ZelError zel::CanClickRGBGamma(PhotoState& photo, uint32_t* flag) {
 // There is nothing to work out ahead of a click.
 ZelError zel::CalculateClickWhiteBalance(PhotoState& photo) { return Refresh(photo); }
 
-ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, uint32_t trimIndex, CZelImage* displayed,
-                                         CZelRecipe& recipe) {
+ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, uint32_t shownPicture,
+                                         CZelImage* displayed, CZelRecipe& recipe) {
+  // Hosts have to tell what they show. But however that was balanced, reduced or cut, its light is that of the RAW
+  // data.
   if (!displayed) return kZelError_DataMissing;
   PhotoMoment moment(photo);
   uint32_t possible = 0;
   Check(CanClickWhiteBalance(moment, &possible));
   if (!possible) return kZelError_NotSupported;
-  // Whatever picture the user sees, and however it was balanced, reduced or cut: its light is that of the RAW data.
   const auto info = MakeZel<CZelProcessImageInfo>();
   const Source source = DecodeSource(moment, {.info = info.get()}, {});
-  if (!moment.process) return kZelError_PartMissing;
   CZelCombinedRecipe view(moment.layersWithoutProcess());
-  const tagZelPoint captured = CapturedPoint(moment, view, point, trimIndex);
-  const ZelClickSample sample = IsOutside(captured)     ? kAutomatic
-                                : moment.facts.smallRaw ? SampleSmallRaw(moment, *source.picture, captured)
-                                                        : SampleSensor(moment, *source.picture, captured);
+  ZelClickSample sample = kAutomatic;
+  if (point.x != -1 && point.y != -1) {  // -1: the host knows no place
+    const tagZelPoint captured = CapturedPoint(moment, view, point, shownPicture);
+    sample = moment.facts.smallRaw ? SampleSmallRaw(moment, *source.picture, captured)
+                                   : SampleSensor(moment, *source.picture, captured);
+  }
 
   recipe.SetFileKind(moment.facts.fileKind);
   recipe.SetIfHeld(prop::WhiteBalanceMode, kZelWhiteBalance_Clicked);
@@ -179,6 +179,8 @@ ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, u
   if (bytes.empty()) return kZelError_None;
   IfHeld(recipe.SetPropertyData(kZelPropertyClickWhiteBalanceRecord, 0, static_cast<uint32_t>(bytes.size()),
                                 bytes.data()));
+
+  // The levels belong to the stored form of a click, though nothing here reads them.
   ZelWbRecord record{};
   std::memcpy(&record, bytes.data(), std::min(bytes.size(), sizeof record));
   std::array<int32_t, 4> levels{1024, 1024, 1024, 1024};
@@ -192,8 +194,8 @@ ZelError zel::GetClickRGBGammaRecipe(PhotoState& photo, const ZelClickedColor& c
   const ReadyScope scope(photo);
   const double light = Luminance(color.red, color.green, color.blue);
   const bool dark = light <= (color.bitsPerSample == 8 ? 10 : 2550);  // too dark to have a colour
-  const std::array curves{MakeClickGammaCurve(dark ? kNoChange : GainTowardsGreen(color.green, color.red)),
-                          MakeClickGammaCurve(kNoChange),
-                          MakeClickGammaCurve(dark ? kNoChange : GainTowardsGreen(color.green, color.blue))};
+  const std::array curves{CurveThrough(dark ? kUnmoved : MiddleTowardsGreen(color.green, color.red)),
+                          CurveThrough(kUnmoved),
+                          CurveThrough(dark ? kUnmoved : MiddleTowardsGreen(color.green, color.blue))};
   return recipe.SetPropertyData(kZelPropertyChannelToneCurves, 0, sizeof curves, curves.data());
 }

@@ -1,4 +1,4 @@
-// What hosts take from the file, or from a picture of it, without developing anything.
+// What hosts get without a develop: the images in the file, and small copies of pictures for the RAW histogram.
 #include <algorithm>
 #include <cmath>
 
@@ -30,53 +30,53 @@ std::vector<uint8_t> ReadImage(CZelStream& stream, ZelImageAreaRecord area, bool
   return bytes;
 }
 
-// Where the copying starts, and how many source pixels one pixel of the result stands for.
-struct Grid {
-  int32_t x, y, width, height, step;
+struct Sampling {
+  int32_t x, y, width, height;  // the part of the source that is copied
+  int32_t step;                 // one pixel of so many each way
 };
 
-CZelImage::Ref ThinOut(const CZelImage& source, const Grid& grid, uint32_t channels) {
-  const tagZelSize size{static_cast<uint32_t>(grid.width / grid.step), static_cast<uint32_t>(grid.height / grid.step)};
+CZelImage::Ref ThinOut(const CZelImage& source, const Sampling& part, uint32_t channels) {
+  const tagZelSize size{static_cast<uint32_t>(part.width / part.step), static_cast<uint32_t>(part.height / part.step)};
   auto image = CZelImage::Create(size, source.colorModel, kZelPixelOrder_Planar, true, source.bitsPerSample);
   image->CopyAttributes(source);
   for (uint32_t c = 0; c < std::min(channels, image->channels); ++c) {
     const auto in = source.Samples<const uint16_t>(c);
     const auto out = image->Samples<uint16_t>(c);
     for (int32_t y = 0; y < out.height(); ++y) {
-      const uint16_t* from = in[grid.y + y * grid.step] + grid.x;
-      for (int32_t x = 0; x < out.width(); ++x) out[y][x] = from[x * grid.step];
+      const uint16_t* from = in[part.y + y * part.step] + part.x;
+      for (int32_t x = 0; x < out.width(); ++x) out[y][x] = from[x * part.step];
     }
   }
   return image;
 }
 
-// Whole cells of the colour filter, G R over B G. From an odd row on they begin a column later: green still comes
-// first, and red and blue have changed places.
-CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Grid& grid) {
-  const int32_t startX = grid.x + grid.x % 2 + grid.y % 2;
-  const int32_t width = (grid.x + grid.width - startX) / grid.step & ~1;
-  const int32_t height = (grid.height - grid.y % 2) / grid.step & ~1;
+// Whole cells of the colour filter, G R over B G. They begin at a green place, which in odd rows is an odd column.
+CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Sampling& part) {
+  const int32_t isOddRow = part.y % 2;
+  const int32_t startX = part.x + part.x % 2 + isOddRow;
+  const int32_t width = (part.x + part.width - startX) / part.step & ~1;
+  const int32_t height = (part.height - isOddRow) / part.step & ~1;  // hosts know it as counted from an even row
   if (width <= 0 || height <= 0) throw CZelException(kZelError_OutOfMemory);
   auto image = CZelImage::Create({static_cast<uint32_t>(width), static_cast<uint32_t>(height)}, kZelColorModel_Mosaic,
                                  kZelPixelOrder_Interleaved, true, source.bitsPerSample);
   const auto in = source.Samples<const uint16_t>(0);
   const auto out = image->Samples<uint16_t>(0);
   for (int32_t y = 0; y < height; ++y) {
-    const uint16_t* from = in[grid.y + (y & ~1) * grid.step + y % 2] + startX;
-    for (int32_t x = 0; x < width; ++x) out[y][x] = from[(x & ~1) * grid.step + x % 2];
+    const uint16_t* from = in[part.y + (y & ~1) * part.step + y % 2] + startX;
+    for (int32_t x = 0; x < width; ++x) out[y][x] = from[(x & ~1) * part.step + x % 2];
   }
   return image;
 }
 
 }  // namespace
 
-// The lock is held from opening the file to closing it, because all requests share its position.
+// The photo stays locked until its stream is closed again: every read moves the position of that.
 ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& output) {
   const ReadyScope scope(photo);
   const LockScope file(*photo.fileUse->lock);
   RequireSeenPicture(photo);
   ZelImageAreaRecord area{};
-  if (!photo.parse || index >= std::size(kEmbeddedImages) ||
+  if (index >= std::size(kEmbeddedImages) ||
       photo.parse->GetPropertyData(kEmbeddedImages[index], 0, sizeof area, &area) != kZelError_None || area.size == 0)
     return kZelError_DataMissing;
   std::vector<uint8_t> bytes;
@@ -92,21 +92,23 @@ ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& ou
 }
 
 ZelError zel::CreateRawHistogramImage(PhotoState& photo, CZelImage& source, ZelRef<CZelImage>& image) {
-  bool small = false;
+  bool isSmallRaw = false;
   {
     const ReadyScope scope(photo);
-    if (!photo.parse) return kZelError_DataMissing;
-    small = photo.parse->GetOr(prop::IsSmallRaw, 0) != 0;
+    isSmallRaw = photo.facts.smallRaw;
   }
   if (source.bitsPerSample != 16 || (!source.IsPlanar() && source.channels != 1)) return kZelError_NotSupported;
   const auto x = static_cast<int32_t>(std::min(source.ValidX(), source.width));
   const auto y = static_cast<int32_t>(std::min(source.ValidY(), source.height));
-  const Grid grid{x, y, std::min(ToInt(source.validRect.width), static_cast<int32_t>(source.width) - x),
-                  std::min(ToInt(source.validRect.height), static_cast<int32_t>(source.height) - y),
-                  source.imageSource == kZelImageSrc_Thumbnail ? 1 : 8};
-  if (grid.width < grid.step || grid.height < grid.step) return kZelError_OutOfMemory;
-  image = !small && source.colorModel == kZelColorModel_Mosaic
-              ? ThinOutMosaic(source, grid)
-              : ThinOut(source, grid, small ? std::min(source.channels, 3u) : source.channels);
+  const Sampling part{x, y, std::min(ToInt(source.validRect.width), static_cast<int32_t>(source.width) - x),
+                      std::min(ToInt(source.validRect.height), static_cast<int32_t>(source.height) - y),
+                      source.imageSource == kZelImageSrc_Thumbnail ? 1 : 8};
+  if (part.width < part.step || part.height < part.step) return kZelError_OutOfMemory;  // as hosts know it
+  if (source.colorModel == kZelColorModel_Mosaic) {
+    image = ThinOutMosaic(source, part);
+  } else {
+    // The histogram does not count the luminance of previews. Hosts get it all the same, but for small RAW.
+    image = ThinOut(source, part, isSmallRaw ? 3 : 4);
+  }
   return kZelError_None;
 }

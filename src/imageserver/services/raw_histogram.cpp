@@ -23,11 +23,11 @@ constexpr size_t kLevels = 65536;
 
 enum Colour : size_t { kRed, kGreen1, kGreen2, kBlue };
 
-struct Gains {
+struct Balance {
   std::array<int32_t, 4> black{}, gains{1024, 1024, 1024, 1024};  // by Colour
   double exposure = 1;
 
-  int64_t Apply(int32_t sample, Colour colour) const {
+  int64_t LightOf(int32_t sample, Colour colour) const {
     const int64_t balanced = (int64_t{sample} - black[colour]) * gains[colour] / 1024;
     // More than this gives the highest level in every mean of four, and the sums stay far from overflowing.
     constexpr int64_t kMost = 4 * 65535;
@@ -50,34 +50,32 @@ Levels Count(int32_t width, int32_t height, Level&& level) {
   return total;
 }
 
-Levels CountMosaic(const CZelImage& image, const Gains& gains) {
+// The cells of the colour filter begin at the corner of the mosaic, so the dark border of the sensor counts too.
+Levels CountMosaic(const CZelImage& image, const Balance& balance) {
   const auto plane = image.Samples<const uint16_t>(0);
   return Count(plane.width() / 2, plane.height() / 2, [&](int32_t x, int32_t y) {
     const uint16_t *upper = plane[2 * y] + 2 * x, *lower = plane[2 * y + 1] + 2 * x;
-    return (gains.Apply(upper[0], kGreen1) + gains.Apply(upper[1], kRed) + gains.Apply(lower[0], kBlue) +
-            gains.Apply(lower[1], kGreen2)) /
+    return (balance.LightOf(upper[0], kGreen1) + balance.LightOf(upper[1], kRed) + balance.LightOf(lower[0], kBlue) +
+            balance.LightOf(lower[1], kGreen2)) /
            4;
   });
 }
 
-// Colours have no black level left.
-Levels CountColours(const CZelImage& image, Gains gains) {
-  gains.black = {};
-  gains.gains[kGreen1] = static_cast<int32_t>((int64_t{gains.gains[kGreen1]} + gains.gains[kGreen2]) / 2);
-  const Plane<const uint16_t> planes[] = {image.Samples<const uint16_t>(0), image.Samples<const uint16_t>(1),
-                                          image.Samples<const uint16_t>(2)};
-  return Count(planes[0].width(), planes[0].height(), [&](int32_t x, int32_t y) {
-    return (gains.Apply(planes[0][y][x], kRed) + gains.Apply(planes[1][y][x], kGreen1) +
-            gains.Apply(planes[2][y][x], kBlue)) /
-           3;
-  });
+using Planes = std::array<Plane<const uint16_t>, 3>;
+Planes PlanesOf(const CZelImage& image) {
+  return {image.Samples<const uint16_t>(0), image.Samples<const uint16_t>(1), image.Samples<const uint16_t>(2)};
 }
 
-Levels CountDeveloped(const CZelImage& image, double exposure) {
-  const Plane<const uint16_t> planes[] = {image.Samples<const uint16_t>(0), image.Samples<const uint16_t>(1),
-                                          image.Samples<const uint16_t>(2)};
+// Colours have no black level left, and one green. The margins around them are made up.
+Levels CountColours(const CZelImage& image, Balance balance) {
+  balance.black = {};
+  balance.gains[kGreen1] = static_cast<int32_t>((int64_t{balance.gains[kGreen1]} + balance.gains[kGreen2]) / 2);
+  const auto inner = image.CreateValidRectImage();
+  const Planes planes = PlanesOf(*inner);
   return Count(planes[0].width(), planes[0].height(), [&](int32_t x, int32_t y) {
-    return ToInt<int64_t>((planes[0][y][x] + planes[1][y][x] + planes[2][y][x]) * exposure / 3.0);
+    return (balance.LightOf(planes[0][y][x], kRed) + balance.LightOf(planes[1][y][x], kGreen1) +
+            balance.LightOf(planes[2][y][x], kBlue)) /
+           3;
   });
 }
 
@@ -85,108 +83,122 @@ bool HasThreePlanes(const CZelImage& image) {
   return image.bitsPerSample == 16 && image.IsPlanar() && image.channels >= 3;
 }
 
-// ---- from levels to stops ----
-
-void SortIntoStops(const Levels& levels, uint32_t middle, std::span<double> bins) {
-  constexpr double kStops = 17, kBelowMiddle = 11;
-  // Level 0 has no logarithm. It counts a whole number of stops below the middle, 11 to 5: the lower the middle is, the
-  // fewer.
-  double darkest = -kBelowMiddle;
-  for (uint32_t level = 1024; darkest < -5 && middle / 4 <= level; level /= 2) ++darkest;
-  const auto last = static_cast<double>(bins.size() - 1);
-  uint64_t total = 0;
-  for (size_t i = 0; i < kLevels; ++i) {
-    const double stop = i == 0 ? darkest : std::log2(static_cast<double>(i) / middle);
-    const double bin = (stop + kBelowMiddle) * static_cast<double>(bins.size()) / kStops + 0.5;
-    bins[static_cast<size_t>(std::clamp(bin, 0.0, last))] += static_cast<double>(levels[i]);
-    total += levels[i];
-  }
-  // A bin is full at some seven times the average.
-  const uint64_t mean = total / (3 * bins.size());
-  const double scale = 256.0 / static_cast<double>(mean == 0 ? 2 : mean) / 20;
-  for (double& bin : bins) bin = std::min(bin * scale, 255.0) / 255;
+// Small RAW holds luminance and colour differences. A develop makes balanced colours of them, without a tone curve.
+Levels CountSmallRaw(PhotoMoment& photo, CZelImage& image, double exposure, const ProgressTarget& progress) {
+  const tagZelRect rect{ToInt(image.validRect.x), ToInt(image.validRect.y), ToInt(image.validRect.width),
+                        ToInt(image.validRect.height)};
+  const auto info = MakeZel<CZelProcessImageInfo>();
+  info->progress = progress;
+  const auto developed = RunProcessImage(photo, {.source = static_cast<kZelImageSrc>(image.imageSource),
+                                                 .sequence = kZelProcessSequenceType_RAWHistogram,
+                                                 .rect = rect,
+                                                 .outputSize = {image.ValidWidth(), image.ValidHeight()},
+                                                 .input = &image,
+                                                 .info = info.get()});
+  if (!developed || !HasThreePlanes(*developed)) throw CZelException(kZelError_NotSupported);
+  const auto inner = developed->CreateValidRectImage();
+  const Planes planes = PlanesOf(*inner);
+  return Count(planes[0].width(), planes[0].height(), [&](int32_t x, int32_t y) {
+    return ToInt<int64_t>((planes[0][y][x] + planes[1][y][x] + planes[2][y][x]) * exposure / 3.0);
+  });
 }
 
-// Few levels share the dark stops, so that bins between them stay empty.
-void FillGaps(std::span<double> bins) {
-  size_t from = 0;
-  for (size_t i = 1; i + 1 < bins.size(); ++i) {
-    if (bins[i] == 0 || bins[i - 1] != 0 || bins[i + 1] != 0) continue;
-    if (from != 0) {
-      const double slope = (bins[i] - bins[from]) / static_cast<double>(i - from);
-      for (size_t between = from + 1; between < i; ++between)
-        if (bins[between] == 0) bins[between] = bins[from] + slope * static_cast<double>(between - from);
-    }
-    from = i;
-  }
-}
-
-void Smooth(std::span<double> bins) {
-  const std::vector<double> before(bins.begin(), bins.end());
-  for (size_t i = 1; i + 1 < bins.size(); ++i) bins[i] = (before[i - 1] + before[i + 1]) / 2;
-}
-
-// `isBalanced`: the data have the gains of fast previews already.
-void ReadWhiteBalance(PhotoState& photo, Gains& gains, bool isBalanced) {
+// `isPreview`: the data have the gains of fast previews already.
+void ReadWhiteBalance(PhotoState& photo, Balance& balance, bool isPreview) {
   constexpr ZelPropertyID id = kZelPropertyRunWhiteBalanceGains;
   if (photo.usesLegacyEngine()) {
     CZelCombinedRecipe settings(photo.layersWithoutProcess());
-    return Check(photo.model->GetDevelopPropertyData(settings, id, 0, sizeof gains.gains, gains.gains.data()));
+    return Check(photo.model->GetDevelopPropertyData(settings, id, 0, sizeof balance.gains, balance.gains.data()));
   }
   ZelDevelopRequest request;
   request.prepare = false;  // the white balance is all that counts
   const auto run = BuildDevelopParameters(photo, request);
   Check(PrepareWhiteBalance(*run->processData(), *run));
-  Check(run->GetPropertyData(id, 0, sizeof gains.gains, gains.gains.data()));
-  if (!isBalanced) return;
+  Check(run->GetPropertyData(id, 0, sizeof balance.gains, balance.gains.data()));
+  if (!isPreview) return;
   std::array<int32_t, 4> before{};
   Check(run->GetPropertyData(kZelPropertyRunPreviewGains, 0, sizeof before, before.data()));
-  for (size_t i = 0; i < 4; ++i) gains.gains[i] = ToInt(gains.gains[i] * 1024.0 / std::max(before[i], 1));
+  for (size_t i = 0; i < 4; ++i) balance.gains[i] = ToInt(balance.gains[i] * 1024.0 / std::max(before[i], 1));
+}
+
+// By how much a develop would brighten the RAW data.
+double ExposureOf(PhotoState& photo) {
+  double stops = 0;
+  Check(ReadValue(photo, prop::ExposureCompensation, &stops));
+  // A photo that was shot for the camera's own colour tables gets a stop more without them. Only limited mode has them.
+  uint32_t usesTables = 0;
+  if (IsLimitedModeSet(photo.modes)) IfPossible(ReadValue(photo, prop::UseGamutTable, &usesTables));
+  if (usesTables == 0 && photo.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
+  return std::exp2(stops);
+}
+
+// ---- from levels to stops ----
+
+// How many stops level 0 lies above the middle. It has no logarithm, so it counts as level 4 does, in whole stops.
+double StopOfBlack(uint32_t middle) { return std::clamp(std::floor(-std::log2(middle / 4)), -11.0, -5.0); }
+
+void SortIntoStops(const Levels& levels, uint32_t middle, std::span<double> bins) {
+  constexpr double kStops = 17, kBelowMiddle = 11;
+  const auto last = static_cast<double>(bins.size() - 1);
+  uint64_t total = 0;
+  for (size_t i = 0; i < kLevels; ++i) {
+    const double stop = i == 0 ? StopOfBlack(middle) : std::log2(static_cast<double>(i) / middle);
+    const double bin = (stop + kBelowMiddle) * static_cast<double>(bins.size()) / kStops + 0.5;
+    bins[static_cast<size_t>(std::clamp(bin, 0.0, last))] += static_cast<double>(levels[i]);
+    total += levels[i];
+  }
+  // A bin is full at some seven times the average. Pictures with hardly any pixels get a small number in its place.
+  const uint64_t thirdOfAverage = total / (3 * bins.size());
+  const double scale = 256.0 / static_cast<double>(thirdOfAverage == 0 ? 2 : thirdOfAverage) / 20;
+  for (double& bin : bins) bin = std::min(bin * scale, 255.0) / 255;
+}
+
+// Few levels share the dark stops, so that bins between them stay empty. Straight lines join the lone ones.
+void FillGaps(std::span<double> bins) {
+  size_t lastLone = 0;  // 0: none so far
+  for (size_t i = 1; i + 1 < bins.size(); ++i) {
+    const bool isLone = bins[i] != 0 && bins[i - 1] == 0 && bins[i + 1] == 0;
+    if (!isLone) continue;
+    if (lastLone != 0) {
+      const double slope = (bins[i] - bins[lastLone]) / static_cast<double>(i - lastLone);
+      for (size_t between = lastLone + 1; between < i; ++between)
+        if (bins[between] == 0) bins[between] = bins[lastLone] + slope * static_cast<double>(between - lastLone);
+    }
+    lastLone = i;
+  }
+}
+
+// Each bin becomes the mean of its two neighbours; what it held itself goes to them.
+void Smooth(std::span<double> bins) {
+  const std::vector<double> before(bins.begin(), bins.end());
+  for (size_t i = 1; i + 1 < bins.size(); ++i) bins[i] = (before[i - 1] + before[i + 1]) / 2;
 }
 
 }  // namespace
 
+// `image`: a decoded picture, the small copy of one, or the first level of a fast preview.
 ZelError zel::CalculateRawHistogram(PhotoState& asked, CZelImage& image, std::span<double> bins,
                                     const ProgressTarget& progress) {
   if (bins.empty()) return kZelError_NullPointer;
   PhotoMoment photo(asked);
-  if (!photo.parse) return kZelError_DataMissing;
   std::ranges::fill(bins, 0.0);
   uint32_t middle = 0;
   Check(ReadValue(photo, prop::ExposureBase, &middle));
   if (middle == 0) return kZelError_DataMissing;
-  double stops = 0;
-  Check(ReadValue(photo, prop::ExposureCompensation, &stops));
-
-  Gains gains;
-  // A shot for the camera's own colour tables is a stop darker. Only limited mode develops with these.
-  uint32_t usesTables = 0;
-  if (IsLimitedModeSet(photo.modes)) IfPossible(ReadValue(photo, prop::UseGamutTable, &usesTables));
-  if (usesTables == 0 && photo.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
-  gains.exposure = std::exp2(stops);
-
+  const double exposure = ExposureOf(photo);
   if (image.colorModel == kZelColorModel_RGB) return kZelError_NotSupported;  // finished: it has a tone curve
+
   const bool isPreview = ZelIsFastPreviewFirstLevel(image.processSequenceType, image.processLevel);
   Levels levels;
   if (photo.facts.smallRaw && !isPreview) {
-    const tagZelRect rect{ToInt(image.validRect.x), ToInt(image.validRect.y), ToInt(image.validRect.width),
-                          ToInt(image.validRect.height)};
-    const auto info = MakeZel<CZelProcessImageInfo>();
-    info->progress = progress;
-    const auto developed = RunProcessImage(photo, {.source = static_cast<kZelImageSrc>(image.imageSource),
-                                                   .sequence = kZelProcessSequenceType_RAWHistogram,
-                                                   .rect = rect,
-                                                   .outputSize = {image.ValidWidth(), image.ValidHeight()},
-                                                   .input = &image,
-                                                   .info = info.get()});
-    if (!developed || !HasThreePlanes(*developed)) return kZelError_NotSupported;
-    levels = CountDeveloped(*developed->CreateValidRectImage(), gains.exposure);
+    levels = CountSmallRaw(photo, image, exposure, progress);
   } else {
-    const bool mosaic = image.colorModel == kZelColorModel_Mosaic && image.bitsPerSample == 16;
-    if (!mosaic && !HasThreePlanes(image)) return kZelError_NotSupported;
-    Check(ReadProperty(photo, kZelPropertyRawBlackLevels, 0, sizeof gains.black, gains.black.data()));
-    ReadWhiteBalance(photo, gains, isPreview);
-    levels = mosaic ? CountMosaic(image, gains) : CountColours(*image.CreateValidRectImage(), gains);
+    const bool isMosaic = image.colorModel == kZelColorModel_Mosaic && image.bitsPerSample == 16;
+    if (!isMosaic && !HasThreePlanes(image)) return kZelError_NotSupported;
+    Balance balance{.exposure = exposure};
+    Check(ReadProperty(photo, kZelPropertyRawBlackLevels, 0, sizeof balance.black, balance.black.data()));
+    ReadWhiteBalance(photo, balance, isPreview);
+    levels = isMosaic ? CountMosaic(image, balance) : CountColours(image, balance);
   }
   SortIntoStops(levels, middle, bins);
   FillGaps(bins);
