@@ -82,21 +82,18 @@ ZelError CZelCore::SetupProcessParameter(ZelHandle imageServer, ZelPropertyID it
   if (image.wrong || info.wrong) return kZelError_NotSupported;
   return OnServer(imageServer, [&](CZelImageServer& server) {
     return zel::SetupProcessParameter(server, server.retouching, item,
-                                      {.decoded = image.object, .object = any.get(), .info = info.object}, nullptr);
+                                      {.decoded = image.object, .object = any.get(), .info = info.object});
   });
 }
 
+// Hosts get no results: nothing here makes reference pictures.
 ZelError CZelCore::SetupProcessParameterEx(ZelHandle imageServer, ZelPropertyID item, ZelHandle imagesHandle,
-                                           ZelHandle infoHandle, ZelHandle* results) {
+                                           ZelHandle infoHandle, ZelHandle*) {
   const Given<CZelImageArray> images(imagesHandle);
   const Given<CZelProcessImageInfo> info(infoHandle);
   if (images.wrong || info.wrong) return kZelError_NotSupported;
   return OnServer(imageServer, [&](CZelImageServer& server) {
-    CZelImageServer::Images made;
-    const ZelError error = zel::SetupProcessParameter(server, server.retouching, item,
-                                                      {.info = info.object, .images = images.object}, &made);
-    if (error == kZelError_None && results) HandOut(std::move(made), results);
-    return error;
+    return zel::SetupProcessParameter(server, server.retouching, item, {.info = info.object, .images = images.object});
   });
 }
 

@@ -19,11 +19,11 @@ struct SetUpInputs {
   CZelImage* decoded = nullptr;
   CZelObject* object = nullptr;  // the picture that an item looks at
   const CZelProcessImageInfo* info = nullptr;
-  const CZelImageArray* images = nullptr;
+  const CZelImageArray* images = nullptr;  // for a reference picture
 };
-// `item` 0: all that are due. `results` is for reference pictures, and may be null for other items.
-ZelError SetupProcessParameter(PhotoState& photo, Retouching& retouching, ZelPropertyID item, const SetUpInputs& inputs,
-                               ZelRef<CZelImageArray>* results);
+// `item` 0: all that are due.
+ZelError SetupProcessParameter(PhotoState& photo, Retouching& retouching, ZelPropertyID item,
+                               const SetUpInputs& inputs);
 
 // ---- without developing (embedded_images.cpp) ----
 // The bytes of an image in the file: 0 the main one, 1 to 3 smaller ones.
@@ -43,7 +43,8 @@ ZelError ConvertRecipeRectToAtCaptureRect(PhotoState& photo, tagZelFRect rect, t
 // ---- clicks and histograms (click_colours.cpp, raw_histogram.cpp) ----
 ZelError CanClickWhiteBalance(PhotoState& photo, uint32_t* flag);
 ZelError CalculateClickWhiteBalance(PhotoState& photo);
-ZelError GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, uint32_t trimIndex, CZelImage* displayed,
+// `shownPicture`, a kZelImageSrc, is the one in whose pixels the point counts.
+ZelError GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, uint32_t shownPicture, CZelImage* displayed,
                                     CZelRecipe& recipe);
 ZelError CanClickRGBGamma(PhotoState& photo, uint32_t* flag);
 ZelError GetClickRGBGammaRecipe(PhotoState& photo, const ZelClickedColor& color, CZelRecipe& recipe);
@@ -57,7 +58,7 @@ ZelError GetAdditionalLooksetArray(PhotoState& photo, CZelWCHARArray& names, CZe
 ZelError GetAdditionalWhiteBalanceArray(PhotoState& photo, CZelWCHARArray& names, CZelNumberArray& ids);
 
 // ---- what photos of the same file hand each other (shared_work.cpp), and new lens data (new_lens_data.cpp) ----
-ZelError CopyCacheDataTo(PhotoState& photo, PhotoState& target);
+ZelError CopyCacheDataTo(PhotoState& from, PhotoState& to);
 ZelError RefreshEachResourceData(PhotoState& photo);
 
 // ---- for players of RAW movies, after PrepareRawMovieFrame (raw_movie.cpp) ----

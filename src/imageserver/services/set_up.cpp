@@ -75,14 +75,11 @@ class DueItems {
     return IsOr3Kind(photo_.facts.fileKind) && photo_.parse && IsLatestModel(photo_.parse->GetOr(prop::ModelID, 0)) &&
            view_.GetOr(prop::UseLiraReference, 0) != 0;
   }
-  // `obstacle` is 12 where the file has no dust data, or where stamps lie on the picture already.
-  bool DustDelete(ZelError& obstacle) {
-    if (!view_.IsOn(prop::DustDeleteActive)) return false;
-    const ZelRetouchSummary summary = ZelSummariseRetouchHistories(view_, photo_.parse.get());
-    const bool due = summary.dustDeleteAvailable && !summary.dustDeleteActive;
-    if (!summary.dustDeleteAvailable || (due && summary.copyStampActive)) obstacle = kZelError_PartMissing;
-    return due;
+  bool DustDelete() {
+    return view_.IsOn(prop::DustDeleteActive) &&  // which photos without a list of dust do not have
+           !ZelSummariseRetouchHistories(view_, photo_.parse.get()).dustDeleteActive;
   }
+  bool HasStamps() { return ZelSummariseRetouchHistories(view_, photo_.parse.get()).copyStampActive; }
 
  private:
   const PhotoState& photo_;
@@ -98,11 +95,11 @@ class SetUp {
         object_(inputs.object),
         info_(SetUpInformation(inputs.info)) {}
 
-  // All but the reference picture, which hosts ask for by itself.
+  // All but the reference picture and the brightness of RAW files, which hosts ask for by name.
   void RunDueItems() {
     if (DueItems(photo_).PictureBrightness()) AnalysePicture();
     if (DueItems(photo_).Restoration()) AnalyseForRestoration();
-    if (ZelError ignored = kZelError_None; DueItems(photo_).DustDelete(ignored)) DeleteDustUnderStamps();
+    if (DueItems(photo_).DustDelete()) DeleteDustUnderStamps();
   }
 
   void Run(ZelPropertyID item) {
@@ -150,44 +147,45 @@ class SetUp {
     if (IsLimitedModeSet(photo_.modes) || !photo_.facts.isRaw() || IsDevelopedInHDRMode(photo_)) return;
     const auto faces = Faces();
     if (!photo_.model) throw CZelException(kZelError_DataMissing);
+    // The analysis reads the blocks of the camera model. Those of the photo's own process data belong to its tables.
     const auto blocks = MakeZel<CZelProcessData>(photo_.cameraParameterData);
     ZelLayers layers = photo_.layers();
     layers.process = blocks.get();
-    CZelCombinedRecipe view(layers);
+    CZelCombinedRecipe settings(layers);
     for (const ZelPropertyID id : {kZelPropertyModelMovieParameters, kZelPropertyModelAutoBrightness,
                                    kZelPropertyModelShadowHighlight, kZelPropertyModelToneParameters}) {
       std::vector<uint8_t> block(FindPropertyType(id)->bytes);
       const auto bytes = static_cast<uint32_t>(block.size());
-      Check(photo_.model->GetDevelopPropertyData(view, id, 0, bytes, block.data()));
+      Check(photo_.model->GetDevelopPropertyData(settings, id, 0, bytes, block.data()));
       Check(blocks->SetPropertyData(id, 0, bytes, block.data()));
     }
     const auto before = CloneOf(photo_.memory);
-    Check(AnalyzeBVX(GivenImage(), faces->items(), view));
-    StoreInPresets(view);
-    SwitchOff(prop::AutoBrightness);      // it would brighten the picture once more
-    if (photo_.kept.shrinkImage) return;  // the next develop makes the tables itself
-    const ZelError primed = Guarded([&] {
-      Prime();
+    Check(AnalyzeBVX(GivenImage(), faces->items(), settings));
+    StoreInPresets(settings);
+    SwitchOff(prop::AutoBrightness);  // it would brighten the picture once more
+    if (photo_.kept.shrinkImage) return;
+    const ZelError error = Guarded([&] {
+      MakeShrinkImage();
       return kZelError_None;
     });
-    if (primed != kZelError_None) photo_.memory = before;  // a host that stops the call here wants nothing changed
-    Check(primed);
+    if (error != kZelError_None) photo_.memory = before;  // a host that stops the develop wants nothing changed
+    Check(error);
   }
 
   // Develops take these settings from the block of the Lookset.
-  static void StoreInPresets(CZelCombinedRecipe& view) {
-    const uint32_t lookset = view.GetOr(prop::LooksetID, kNoLookset);
+  static void StoreInPresets(CZelCombinedRecipe& settings) {
+    const uint32_t lookset = settings.GetOr(prop::LooksetID, kNoLookset);
     ZelPresetBlock block{};
     ZelLevelRecord levels{};
-    Check(view.GetPropertyData(ZelLooksetPropertyId(lookset), 0, sizeof block, &block));
-    Check(view.Get(prop::LevelRecord, &levels));
-    Check(view.Get(prop::Shadow, &block.shadow));
-    Check(view.Get(prop::Highlight, &block.highlight));
+    Check(settings.GetPropertyData(ZelLooksetPropertyId(lookset), 0, sizeof block, &block));
+    Check(settings.Get(prop::LevelRecord, &levels));
+    Check(settings.Get(prop::Shadow, &block.shadow));
+    Check(settings.Get(prop::Highlight, &block.highlight));
     block.levels = levels.levels;
     block.contrast = 0;
-    Check(view.Set(prop::LooksetContrast, 0));
+    Check(settings.Set(prop::LooksetContrast, 0));
     for (const uint32_t target : ZelPresetTargetList(lookset))
-      Check(view.SetPropertyData(ZelLooksetPropertyId(target), 0, sizeof block, &block));
+      Check(settings.SetPropertyData(ZelLooksetPropertyId(target), 0, sizeof block, &block));
   }
 
   // A state counts only in the layer that has the value.
@@ -200,8 +198,8 @@ class SetUp {
     }
   }
 
-  // Makes the shrink image and the tables for the new levels, so that the next develop finds them.
-  void Prime() {
+  // By a small develop, so that the next one for the host finds it, with the tables for the new levels.
+  void MakeShrinkImage() {
     PhotoState copy(photo_);
     tagZelRect trimmed{};
     Check(ReadValue(copy, prop::TrimRect, &trimmed));
@@ -243,7 +241,8 @@ class SetUp {
     Check(ended);
   }
 
-  // Dust is found on the picture without stamps; they come back whatever happens.
+  // Dust has to be deleted before any stamp is made, and DeleteDust refuses to do it later. So the stamps are taken off
+  // meanwhile; they come back whatever happens.
   void DeleteDustUnderStamps() {
     CZelCombinedRecipe view(photo_.layers());
     const auto stamps = ZelRef<CZelObject>::Retain(view.GetObject<CZelObject>(kZelPropertyCopyStampHistory));
@@ -274,20 +273,22 @@ ZelError zel::IsSetupProcessParameterNeeded(PhotoState& photo, uint32_t* flag) {
   *flag = 0;
   const ReadyScope scope(photo);
   DueItems due(photo);
-  ZelError obstacle = kZelError_None;  // to deleting dust; told only when nothing else is due
-  *flag = due.PictureBrightness() || due.Restoration() || due.ReferencePicture() || due.DustDelete(obstacle);
-  return obstacle;
+  *flag = due.PictureBrightness() || due.Restoration() || due.ReferencePicture();
+  if (*flag || !due.DustDelete()) return kZelError_None;
+  *flag = 1;
+  // A host that deletes the dust itself has to take the stamps off first.
+  return due.HasStamps() ? kZelError_PartMissing : kZelError_None;
 }
 
 ZelError zel::SetupProcessParameter(PhotoState& photo, Retouching& retouching, ZelPropertyID item,
-                                    const SetUpInputs& inputs, ZelRef<CZelImageArray>* results) {
+                                    const SetUpInputs& inputs) {
   const ReadyScope scope(photo);
   const ZelError error = Guarded([&] {
     if (item != kZelPropertyUseLiraReference) {
       SetUp setUp(photo, retouching, inputs);
       item == 0 ? setUp.RunDueItems() : setUp.Run(item);
     } else if (DueItems(photo).ReferencePicture()) {
-      if (!inputs.images || !results) return kZelError_NullPointer;
+      if (!inputs.images) return kZelError_NullPointer;
       RefuseReferencePicture(photo);  // a photo that does not need one is ready
     }
     return kZelError_None;
