@@ -11,7 +11,7 @@ using namespace zel;
 
 namespace {
 
-// Nothing moves when a conversion fails.
+// A place that cannot be converted is answered as it was.
 template <class Place, class Conversion>
 ZelError Convert(PhotoState& photo, const Place& from, Place* to, Conversion&& conversion) {
   *to = from;
@@ -22,25 +22,21 @@ ZelError Convert(PhotoState& photo, const Place& from, Place* to, Conversion&& c
   return kZelError_None;
 }
 
-// `limit` cuts the rectangle where it would else be moved.
-ZelError FitTrimming(PhotoState& photo, tagZelRect* rect, bool limit) {
+// Brings the rectangle into the straightened photo: cut where it reaches too far, or else moved.
+ZelError FitTrimming(PhotoState& photo, tagZelRect* rect, bool cut) {
   const ReadyScope scope(photo);
-  ZelImageAreaRecord area{};
+  if (!photo.parse->HasValue(prop::ImageArea)) return kZelError_DataMissing;  // no picture
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
-  if (!photo.parse) return kZelError_DataMissing;
-  Check(photo.parse->Get(prop::ImageArea, &area));
-  Check(ReadValue(photo, prop::TrimmedSize, &record.rotatedSize));
+  Check(ReadValue(photo, prop::TrimmedSize, &record.rotatedSize));  // before it is trimmed, despite the name
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   Check(view.Get(prop::Orientation, &record.orientation));
   Check(view.Get(prop::FineRotation, &record.fineAngle));
-  record.valid = 1;
   record.rect = *rect;
-  record.baseSize = {area.width, area.height};
   tagZelRect fitted{};
-  const ZelError error = ZelFitTrimRectToRotatedImage(&view, photo.process.get(), record, &fitted, limit);
-  if (error == kZelError_None) *rect = fitted;
-  return error;
+  Check(ZelFitTrimRectToRotatedImage(&view, photo.process.get(), record, &fitted, cut));
+  *rect = fitted;
+  return kZelError_None;
 }
 
 }  // namespace
@@ -58,10 +54,12 @@ ZelError zel::CropRotateAdjustPosition(PhotoState& photo, tagZelPoint* point) {
   return ZelMapPointThroughRotation(&view, photo.process.get(), point, nullptr);
 }
 
-ZelError zel::CropRotateAdjustXY(PhotoState& photo, tagZelRect* rect) { return FitTrimming(photo, rect, false); }
-ZelError zel::CropRotateAdjustWH(PhotoState& photo, tagZelRect* rect) { return FitTrimming(photo, rect, true); }
+ZelError zel::CropRotateAdjustXY(PhotoState& photo, tagZelRect* rect) {
+  return FitTrimming(photo, rect, /*cut=*/false);
+}
+ZelError zel::CropRotateAdjustWH(PhotoState& photo, tagZelRect* rect) { return FitTrimming(photo, rect, /*cut=*/true); }
 
-// Circular masks are not trimmed.
+// The circle stays as it is. The answer only tells whether the file can be read.
 ZelError zel::CropRotateAdjustCircularMask(PhotoState& photo) { return Refresh(photo); }
 
 ZelError zel::ConvertAtCapturePointToRecipePoint(PhotoState& photo, tagZelFPoint point, tagZelFPoint* converted) {
@@ -78,7 +76,7 @@ ZelError zel::ConvertRecipePointToAtCapturePoint(PhotoState& photo, tagZelFPoint
 
 ZelError zel::ConvertRecipeRectToAtCaptureRect(PhotoState& photo, tagZelFRect rect, tagZelFRect* converted) {
   return Convert(photo, rect, converted, [&](tagZelFRect* result) {
-    CZelCombinedRecipe view(photo.layers());
+    CZelCombinedRecipe view(photo.layersWithoutProcess());
     return ZelTransformRectToSource(&view, photo.process.get(), rect, result);
   });
 }

@@ -1,5 +1,5 @@
-// Presets that hosts bring along: a file with a Lookset of its own, or a colour profile for the one in use. And
-// the presets that a photo offers beyond the usual ones.
+// Presets that hosts bring along: a file with a Lookset of its own, or a colour profile for the one in use. And the
+// Looksets and white balances that a photo offers beyond the usual ones.
 #include "colour/profiles/profile.h"
 #include "core/clone.h"
 #include "core/file_stream.h"
@@ -25,8 +25,8 @@ struct Details {
 static_assert(sizeof(Details) == 32);
 constexpr uint32_t kDetailsTag = 0x4000100A;
 
-// Fineness and threshold where the file leaves them to the Lookset that it builds on.
-double DefaultFineness(uint32_t baseLookset) {
+// Where the file leaves fineness and threshold to the Lookset that it builds on, both have this value.
+double FinenessAndThresholdOf(uint32_t baseLookset) {
   return baseLookset == kLooksetNeutral || baseLookset == kLooksetExact ? 2.0 : baseLookset == kLooksetFine ? 1.0 : 4.0;
 }
 
@@ -36,8 +36,8 @@ void Apply(const Details& details, uint32_t baseLookset, ZelPresetBlock& block) 
   block.color1 = details.color1;
   block.color2 = details.color2;
   const bool given = details.fineness != -1 && details.threshold != -1;
-  block.sharpnessFineness = given ? details.fineness : DefaultFineness(baseLookset);
-  block.sharpnessThreshold = given ? details.threshold : DefaultFineness(baseLookset);
+  block.sharpnessFineness = given ? details.fineness : FinenessAndThresholdOf(baseLookset);
+  block.sharpnessThreshold = given ? details.threshold : FinenessAndThresholdOf(baseLookset);
 }
 
 bool ApplyDetails(const CZelCustomLKData& preset, ZelPresetBlock& block) {
@@ -75,6 +75,7 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
                                         preset->name->data()));
   Check(photo.memory->Set(prop::CustomLooksetBaseID, preset->BaseLookset()));
 
+  // A photo that has no such block yet gets one whose levels are marked: a refresh replaces them by those of the file.
   ZelPresetBlock block{};
   block.lookset = kNoLookset;
   block.levels = kZelDefaultPresetLevels;
@@ -85,7 +86,7 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
     if (last && photo.atCapture && photo.atCapture->ReadRecord(prop::PresetBlockCustom, &captured))
       TakeBackDetails(*last, captured, block);
   } else {
-    photo.memory->SetModified(true);  // so that the next refresh takes the levels from the file
+    photo.memory->SetModified(true);  // so that the first refresh that can read the file looks at the marked levels
   }
   ApplyDetails(*preset, block);
   const ZelError error = photo.memory->Set(prop::PresetBlockCustom, block);
@@ -95,7 +96,7 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
 
 ZelError zel::SetLooksetUserProfile(PhotoState& photo, CZelProfile* profile) {
   const LockScope scope(*photo.lock);
-  photo.looksetProfile = nullptr;
+  photo.looksetProfile = nullptr;  // also when the new one is refused
   if (!profile) return kZelError_None;
   if (profile->kind == CZelProfile::Kind::Grid17) return kZelError_NotSupported;
   photo.looksetProfile = CloneOf(*profile);
@@ -116,7 +117,7 @@ ZelError zel::GetAdditionalLooksetArray(PhotoState& photo, CZelWCHARArray& names
   if (view.GetOr(prop::OffersFineLookset, 0) == 1) add({}, kLooksetFine);
   if (hdr) return kZelError_None;
 
-  const uint32_t recorded = photo.parse ? photo.parse->GetOr(prop::AsShotLooksetID, 0) : 0;
+  const uint32_t recorded = photo.parse->GetOr(prop::AsShotLooksetID, 0);
   if (const auto name = ReadBytes(view, kZelPropertyUserLooksetName); IsUserLookset(recorded) && !name.empty())
     add(WidenStoredText({reinterpret_cast<const char*>(name.data()), name.size()}), recorded);
   CZelString custom;

@@ -1,4 +1,4 @@
-// The library has other lens data than when the photo was opened.
+// For a photo that stays open while the host gives the library other lens data, or takes them back.
 #include "imageserver/as_shot/at_capture_recipe.h"
 #include "imageserver/as_shot/lens_data.h"
 #include "imageserver/rules/file_rules.h"
@@ -10,7 +10,7 @@ using namespace zel;
 
 namespace {
 
-// The tables that were made from other lens data no longer hold.
+// Tables that were made from other lens data no longer hold.
 void RenewLensData(CZelProcessData& process, const ZelRef<CZelData>& lensData) {
   if (process.lensData().get() == lensData.get()) return;
   process.SetLensDataBlock(lensData);
@@ -30,17 +30,18 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   PrepareLensData(photo, ZelLensDataParts::ParseData);
   if (hadData || photo.parse->GetOr(prop::HasLensData, 0) != 1) return kZelError_None;
 
-  // The lens can be corrected from now on.
+  // The lens can be corrected from now on, so the settings for it exist.
   for (const ZelPropertyID id : kSettingsWith<Lens>) {
     for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
       if (recipe && !recipe->Exists(id)) recipe->AddProperty(id);
-    // A paste may have dropped those of the file meanwhile; what was saved since then stays.
+    // Those of the file may have been dropped while there were no data. They come back as they were first read, but for
+    // those that were saved since.
     if (photo.savedFile && photo.file && !photo.file->HasValue(id)) photo.savedFile->CopyIfHeld(*photo.file, id);
   }
   if (!photo.atCapture) return kZelError_None;
   WriteDefaultLensSettings(photo, *photo.atCapture);
-  PrepareLensData(photo, ZelLensDataParts::All);
-  photo.facts.unsupportedIds.clear();  // to be found anew, since some are missing for other reasons
+  PrepareLensData(photo, ZelLensDataParts::All);  // now also the settings as shot
+  photo.facts.unsupportedIds.clear();             // to be found anew, since some are missing for other reasons
   SetupUnsupportedIds(photo);
   if (const auto id = RestorationFileIdOf(*photo.parse))
     return photo.parse->SetPropertyData(kZelPropertyRestorationFileID, 0, sizeof *id, &*id);

@@ -102,11 +102,10 @@ void TellLevels(CZelPropertyServer& run, ZelRawMovieParam& record) {
   run.ReadRecord(prop::LevelRecord, &levels);
   const ZelLevels12 on12Bits = ZelLevelsOn12Bits(levels.levels);
   std::ranges::copy(std::array{on12Bits.black, on12Bits.middle, on12Bits.white}, record.levels);
-  uint32_t words[4];
-  std::memcpy(words, &gains, sizeof gains);
   int64_t clip[3] = {16383, 16383, 16383};
-  ZelGetRawClipLevels(&clip[0], &clip[1], &clip[2], &run, words);
-  for (size_t c = 0; c < 3; ++c) record.channelClipLevels[c] = ToInt<uint32_t>(static_cast<double>(clip[c]));
+  ZelGetRawClipLevels(&clip[0], &clip[1], &clip[2], &run, std::bit_cast<std::array<uint32_t, 4>>(gains).data());
+  for (size_t c = 0; c < 3; ++c)
+    record.channelClipLevels[c] = static_cast<uint32_t>(std::clamp<int64_t>(clip[c], 0, UINT32_MAX));
 }
 
 void TellSettings(CZelPropertyServer& run, ZelRawMovieParam& record) {
@@ -150,9 +149,10 @@ std::vector<int32_t> Stretched(const RawToneTable& tone, double stretch) {
   return stretched;
 }
 
+// Leaves the run without HDR mode. The stage of an HDR develop limits no colours and keeps its curves to itself; a
+// player gets both all the same.
 void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations& blocks) {
   constexpr size_t kLimits = 1024, kSaturations = 32768, kDifferences = 65536, kSuppressions = 256;
-  // The stage of an HDR develop limits no colours and keeps its curves to itself; a player gets both all the same.
   const bool hdr = record.hdrMode != 0;
   if (hdr) Check(run.Set(prop::HDRMode, 0));
   const RawRecipeSettings stage(run, false);
@@ -175,9 +175,10 @@ void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations&
   const std::vector<uint16_t> neutral(kSaturations, 128);
   record.saturation =
       blocks.Copy<uint16_t>(p.saturation ? p.saturation : neutral.data(), kSaturations, &record.saturationBytes);
-  const std::vector<int32_t> firstTone =
-      Stretched(*p.firstTone, hdr && record.levels[2] != 0 ? 4095.0 / record.levels[2] : 1);
+  const uint32_t white = record.levels[2];
+  const std::vector<int32_t> firstTone = Stretched(*p.firstTone, hdr && white != 0 ? 4095.0 / white : 1);
   record.firstTone = blocks.Copy<int32_t>(firstTone.data(), kRawLevels, &record.firstToneBytes);
+  // In HDR mode the second curve goes on from the first one, to the code of the display.
   record.secondTone = hdr ? static_cast<int32_t*>(blocks.Copy(run.processData()->slot(ZelCacheSlot::SecondToneTable),
                                                               &record.secondToneBytes))
                           : blocks.Copy<int32_t>(p.secondTone->data(), kRawLevels, &record.secondToneBytes);
@@ -204,14 +205,15 @@ ZelError zel::CreateRawMovieParam(PhotoState& photo, void** made, uint32_t* size
   const LockScope scope(*photo.lock);
   if (!photo.status.developable) return kZelError_NotSupported;
   ZelDevelopRequest request;
-  request.prepare = false;
+  request.prepare = false;  // done below, part by part
   const auto run = BuildDevelopParameters(photo, request);
   CZelProcessData& tables = *run->processData();
   Check(PrepareWhiteBalance(tables, *run));
   Check(PrepareModelParameterTables(tables, *run, photo.model.get()));
-  Check(PrepareDevelopParameters(tables, *run, true, true, ZelGridMode::None));
+  Check(PrepareDevelopParameters(tables, *run, /*lens=*/true, /*tone=*/true, ZelGridMode::None));
   photo.process->KeepCachesOf(tables);
-  Check(PrepareDevelopParameters(tables, *run, false, false, ZelGridMode::Renew));  // the photo keeps its own profiles
+  // Colour grids are for the player alone: a develop here keeps profiles in their slots.
+  Check(PrepareDevelopParameters(tables, *run, /*lens=*/false, /*tone=*/false, ZelGridMode::Renew));
 
   ZelRawMovieParam record{};
   Allocations blocks;
@@ -219,7 +221,7 @@ ZelError zel::CreateRawMovieParam(PhotoState& photo, void** made, uint32_t* size
   TellLens(*run, record);
   TellSettings(*run, record);
   TellModel(*run, record);
-  AddRawStage(*run, record, blocks);
+  AddRawStage(*run, record, blocks);  // behind those that tell settings, because it changes one
   AddTables(tables, record, blocks);
   *made = blocks.Copy<ZelRawMovieParam>(&record, 1, size);
   blocks.HandOut();

@@ -13,99 +13,107 @@ using namespace zel;
 
 namespace {
 
-// Whether a photo that was not read yet would find the same: the settings as shot, in the way of developing that the
-// file tells, and with what the library starts photos with now.
-bool WouldReadTheSame(const PhotoState& unread, const PhotoState& photo) {
-  if (photo.modes.limited != 0 || photo.modes.shotSetting != 0 || unread.modes.limited != 0) return false;
-  CZelCombinedRecipe stored(nullptr, photo.file.get(), photo.atCapture.get(), nullptr, nullptr);
-  if (photo.modes.hdr >= 0 && static_cast<uint32_t>(photo.modes.hdr) != stored.GetOr(prop::HDRMode, 0)) return false;
-  return photo.facts.library == (unread.facts.library ? unread.facts.library : ZelGetSystemRecipeObject());
+// Whether a photo that was not read yet would find the same as `from`: the settings as shot, in the way of developing
+// that the file tells, and with what the library starts photos with now.
+bool WouldReadTheSame(const PhotoState& from, const PhotoState& unread) {
+  if (from.modes.limited != 0 || from.modes.shotSetting != 0 || unread.modes.limited != 0) return false;
+  CZelCombinedRecipe stored(nullptr, from.file.get(), from.atCapture.get(), nullptr, nullptr);
+  if (from.modes.hdr >= 0 && static_cast<uint32_t>(from.modes.hdr) != stored.GetOr(prop::HDRMode, 0)) return false;
+  return from.facts.library == (unread.facts.library ? unread.facts.library : ZelGetSystemRecipeObject());
 }
 
-// White-balance words that a series of frames has in common, for a frame that lacks them.
-void ShareSeriesLevels(CZelParseData& from, CZelParseData& to) {
-  ZelWbRecord source{}, target{};
-  if (!from.ReadRecord(kZelPropertyWhiteBalanceRecord, &source)) return;
-  if (!to.ReadRecord(kZelPropertyWhiteBalanceRecord, &target)) return;
-  if (std::ranges::any_of(target.words904, [](uint32_t word) { return word != 0; })) return;
-  std::ranges::copy(source.words904, target.words904);
-  IfHeld(to.WriteRecord(kZelPropertyWhiteBalanceRecord, target));
+// Spares a photo the reading of its file, but for the stored settings: edits that were never saved may have changed the
+// copy of those in `from`.
+void HandOverFile(PhotoState& from, PhotoState& unread) {
+  unread.facts = from.facts;
+  if (!unread.cameraParameterData) unread.cameraParameterData = from.cameraParameterData;
+  unread.model = CloneOf(from.model);
+  unread.specialPluginObject = CloneOf(from.specialPluginObject);
+  unread.defaults = CloneOf(from.defaults);
+  unread.atCapture = CloneOf(from.atCapture);
+  unread.parse = CloneOf(from.parse);
+  unread.places = from.places;
+  unread.memory->SetFileKind(from.facts.fileKind);
+  unread.memory->SetModified(true);  // its settings are still to meet the file
+  if (!from.facts.isRaw()) unread.memory->ResetRawOnlyProperties();
+  for (CZelRecipe* recipe : {unread.memory.get(), unread.atCapture.get(), unread.defaults.get()})
+    if (recipe)
+      for (const ZelPropertyID id : from.facts.unsupportedIds) recipe->RemoveProperty(id);
+  unread.kept.decoded = from.kept.decoded;
+  if (const LockScope scope(*from.fileUse->lock); from.seen)
+    unread.seen = std::make_shared<SeenPicture>(*from.seen);  // by another path the file has another lock
+  unread.status.parsed = true;
+  unread.status.developable = from.status.developable;
+  if (unread.filePath()) {
+    ReadFileRecipe(unread);
+  } else {
+    unread.file = CloneOf(from.file);
+  }
 }
 
-void ShareRestoration(const PhotoLayers& from, PhotoLayers& to) {
+void ShareRestoration(const PhotoState& from, PhotoState& to) {
   CZelCombinedRecipe view(from.layersWithoutProcess());
   for (const ZelPropertyID id : {kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter})
     if (const auto* data = view.GetObject<CZelData>(id); data && to.memory->Exists(id))
       Check(to.memory->SetPropertyData(id, 0, 0, data));
 }
 
-// Spares a photo the reading of its file, but for the stored settings: edits that were never saved may have changed the
-// other photo's copy of those.
-void HandOverFile(PhotoState& photo, PhotoState& unread) {
-  unread.facts = photo.facts;
-  if (!unread.cameraParameterData) unread.cameraParameterData = photo.cameraParameterData;
-  unread.model = CloneOf(photo.model);
-  unread.specialPluginObject = CloneOf(photo.specialPluginObject);
-  unread.defaults = CloneOf(photo.defaults);
-  unread.atCapture = CloneOf(photo.atCapture);
-  unread.parse = CloneOf(photo.parse);
-  unread.places = photo.places;
-  unread.memory->SetFileKind(photo.facts.fileKind);
-  unread.memory->SetModified(true);  // its settings are still to meet the file
-  if (!photo.facts.isRaw()) unread.memory->ResetRawOnlyProperties();
-  for (CZelRecipe* recipe : {unread.memory.get(), unread.atCapture.get(), unread.defaults.get()})
-    if (recipe)
-      for (const ZelPropertyID id : photo.facts.unsupportedIds) recipe->RemoveProperty(id);
-  unread.kept.decoded = photo.kept.decoded;
-  if (const LockScope scope(*photo.fileUse->lock); photo.seen)
-    unread.seen = std::make_shared<SeenPicture>(*photo.seen);  // by another path the file has another lock
-  unread.status.parsed = true;
-  unread.status.developable = photo.status.developable;
-  if (unread.filePath()) {
-    ReadFileRecipe(unread);
+// Some words of the white-balance record count for a whole series, but not every frame has them.
+void ShareSeriesWords(CZelParseData& from, CZelParseData& to) {
+  ZelWbRecord complete{}, record{};
+  if (!from.ReadRecord(kZelPropertyWhiteBalanceRecord, &complete)) return;
+  if (!to.ReadRecord(kZelPropertyWhiteBalanceRecord, &record)) return;
+  if (std::ranges::any_of(record.words904, [](uint32_t word) { return word != 0; })) return;
+  std::ranges::copy(complete.words904, record.words904);
+  IfHeld(to.WriteRecord(kZelPropertyWhiteBalanceRecord, record));
+}
+
+void ShareTables(const PhotoState& from, PhotoState& to) {
+  if (!from.process) return;
+  if (to.process) {
+    to.process->TakeCachesFrom(*from.process);
   } else {
-    unread.file = CloneOf(photo.file);
+    to.process = CloneOf(from.process);
   }
 }
 
 // What was worked out of the picture, for a photo that knows the file.
-void HandOverWork(PhotoState& photo, PhotoState& target) {
-  target.status.rereadFileRecipe |= photo.status.rereadFileRecipe;
-  ShareRestoration(photo, target);
-  if (target.parse->GetOr(prop::IsMultiFrameRaw, 0) != 0) ShareSeriesLevels(*photo.parse, *target.parse);
-  if (photo.parse->GetOr(prop::ParsedFrameIndex, 0) == target.parse->GetOr(prop::ParsedFrameIndex, 0)) {
-    if (photo.facts.rawSizeCode == target.facts.rawSizeCode)
-      target.kept.shrinkImage = photo.kept.shrinkImage, target.kept.shrinkKey = photo.kept.shrinkKey;
-    if (photo.process && LimitedModeOfLibrary(photo.modes) == 0) {
-      if (target.process) {
-        target.process->TakeCachesFrom(*photo.process);
-      } else {
-        target.process = CloneOf(photo.process);
-      }
+void HandOverWork(PhotoState& from, PhotoState& to) {
+  to.status.rereadFileRecipe |= from.status.rereadFileRecipe;  // it is the same file
+  ShareRestoration(from, to);
+  if (to.parse->GetOr(prop::IsMultiFrameRaw, 0) != 0) ShareSeriesWords(*from.parse, *to.parse);
+  if (from.parse->GetOr(prop::ParsedFrameIndex, 0) == to.parse->GetOr(prop::ParsedFrameIndex, 0)) {
+    if (from.facts.rawSizeCode == to.facts.rawSizeCode) {
+      to.kept.shrinkImage = from.kept.shrinkImage;
+      to.kept.shrinkKey = from.kept.shrinkKey;
     }
+    if (LimitedModeOfLibrary(from.modes) == 0) ShareTables(from, to);  // in that mode each photo makes its own
   }
-  if (photo.process && target.process && photo.process->HasValue(prop::RunDecodeFailed))
-    Check(photo.process->CopyPropertyTo(*target.process, prop::RunDecodeFailed));
-  if (!photo.status.developable) {
-    target.status.developable = false;
-    target.parse->SetIfHeld(prop::DevelopSupported, 0);
+  // RAW data that cannot be decoded are a fault of the file, whichever frame showed it.
+  if (from.process && to.process && from.process->HasValue(prop::RunDecodeFailed))
+    Check(from.process->CopyPropertyTo(*to.process, prop::RunDecodeFailed));
+  if (!from.status.developable) {
+    to.status.developable = false;
+    to.parse->SetIfHeld(prop::DevelopSupported, 0);
   }
-  if (!target.status.developable) CleanUpParseData(target);
+  if (!to.status.developable) CleanUpParseData(to);
 }
 
 }  // namespace
 
-ZelError zel::CopyCacheDataTo(PhotoState& photo, PhotoState& target) {
-  if (&target == &photo) return kZelError_None;
+ZelError zel::CopyCacheDataTo(PhotoState& from, PhotoState& to) {
+  if (&to == &from) return kZelError_None;
   // Always in the same order, so that two copies in opposite directions never wait for each other.
-  const bool first = std::less<>()(&photo, &target);
-  const LockScope outer(first ? *photo.lock : *target.lock), inner(first ? *target.lock : *photo.lock);
+  const bool first = std::less<>()(&from, &to);
+  const LockScope outer(first ? *from.lock : *to.lock), inner(first ? *to.lock : *from.lock);
   // What a player told last is not what the file says.
-  if (!photo.status.parsed || photo.status.showsPlayedFrame || target.status.showsPlayedFrame) return kZelError_None;
-  const bool isRead = target.status.parsed;
-  if (!isRead && !WouldReadTheSame(target, photo)) return kZelError_None;  // it reads the file itself
-  if (!isRead) HandOverFile(photo, target);
-  HandOverWork(photo, target);
-  if (!isRead) IfPossible(Refresh(target));  // its next edit needs its own RAW size and HDR mode
+  if (!from.status.parsed || from.status.showsPlayedFrame || to.status.showsPlayedFrame) return kZelError_None;
+  if (to.status.parsed) {
+    HandOverWork(from, to);
+  } else if (WouldReadTheSame(from, to)) {  // else it reads the file itself
+    HandOverFile(from, to);
+    HandOverWork(from, to);
+    IfPossible(Refresh(to));  // its next edit needs its own RAW size and HDR mode
+  }
   return kZelError_None;
 }
