@@ -21,18 +21,19 @@ using namespace zel;
 
 namespace {
 
+// What the host has changed since the shot, saved or not.
+ZelLayers EditsOf(const PhotoState& photo) { return {.memory = photo.memory.get(), .file = photo.file.get()}; }
+
 bool IsTurned(double angle) { return angle != 0 && std::abs(angle) <= 45; }  // a wider one counts as none
 
-bool IsGeometryAsCaptured(PhotoState& photo) {
-  double angle = 0;
-  IfPossible(ReadValue(photo, prop::FineRotation, &angle));
-  ZelGeometryParam used;
-  ZelInitGeometryParam(&used);
+bool IsGeometryAsCaptured(const PhotoState& photo) {
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  view.ReadRecord(prop::GeometryRecord, &used);
-  if (used.valid != 1 && !IsTurned(used.fineAngle) && !IsTurned(angle)) return true;
-  ZelGeometryParam captured;
+  ZelGeometryParam used, captured;
+  ZelInitGeometryParam(&used);
   ZelInitGeometryParam(&captured);
+  view.ReadRecord(prop::GeometryRecord, &used);
+  const bool isTrimmed = used.valid == 1;
+  if (!isTrimmed && !IsTurned(used.fineAngle) && !IsTurned(view.GetOr(prop::FineRotation, 0))) return true;
   return photo.parse->ReadRecord(prop::GeometryRecord, &captured) && ZelIsSameGeometryParam(&captured, &used);
 }
 
@@ -52,14 +53,14 @@ bool HasSameCurves(ICZelPropertyContainer& a, ICZelPropertyContainer& b) {
          IsSameCurve(x.blue, y.blue);
 }
 
-// Levels count as equal when they round to the same numbers. The middle level differs between engines.
-bool IsSameLevels(ICZelPropertyContainer& a, ICZelPropertyContainer& b, bool withMiddle) {
+// Levels count as equal when they round to the same numbers.
+bool HasSameLevels(ICZelPropertyContainer& a, ICZelPropertyContainer& b, bool withMiddle) {
   ZelLevelRecord x{}, y{};
   if (!a.ReadRecord(prop::LevelRecord, &x) || !b.ReadRecord(prop::LevelRecord, &y)) return false;
   return ZelIsSameLevels(x.levels, y.levels, withMiddle);
 }
 
-bool IsSameValue(ICZelPropertyContainer& a, ICZelPropertyContainer& b, ZelPropertyID id) {
+bool HasSameValue(ICZelPropertyContainer& a, ICZelPropertyContainer& b, ZelPropertyID id) {
   uint32_t typeA = 0, typeB = 0, sizeA = 0, sizeB = 0;
   if (a.GetPropertySize(id, 0, &typeA, &sizeA) != kZelError_None ||
       b.GetPropertySize(id, 0, &typeB, &sizeB) != kZelError_None || typeA != typeB || sizeA != sizeB)
@@ -72,43 +73,53 @@ bool IsSameValue(ICZelPropertyContainer& a, ICZelPropertyContainer& b, ZelProper
   return object(x)->IsEqual(*object(y), &equal) == kZelError_None && equal != 0;
 }
 
-// Whether a setting has the very value as shot, or nobody has given it another one. A lens type that somebody assumes
-// is always another one.
-bool HasCapturedValue(PhotoState& photo, ZelPropertyID id) {
-  CZelCombinedRecipe edits(photo.memory.get(), photo.file.get(), nullptr, nullptr, nullptr);
-  if (!edits.HasValue(id)) return true;
-  const bool hasSwitch = id == kZelPropertyAutoBrightness || id == kZelPropertyColorMoireReduction;
-  return photo.atCapture && id != kZelPropertyAssumedLensType && IsSameValue(edits, *photo.atCapture, id) &&
-         (!hasSwitch || edits.StateOf(id) == photo.atCapture->StateOf(id));
+// Nobody has given the setting another value than that of the shot.
+bool HasCapturedValue(const PhotoState& photo, ZelPropertyID id) {
+  CZelCombinedRecipe edits(EditsOf(photo));
+  return !edits.HasValue(id) || HasSameValue(edits, *photo.atCapture, id);
 }
 
-// Whether a host sees a setting as the photo started with it. Lens corrections start switched off, and their details
-// alone change nothing.
+// For IsPropertyDefaultValue: a host sees the setting as the photo started with it.
 bool IsDefault(PhotoState& photo, ZelPropertyID id) {
   if (HeldAs(id) == kZelPropertyGeometryRecord) return IsGeometryAsCaptured(photo);
   const SettingRule rule = RuleOf(id);
-  if (rule.Is(LensDetail) || id == kZelPropertyFocalLengthOverride) return true;
-  if (!rule.Is(LensCorrection)) return HasCapturedValue(photo, id);
-  uint32_t on = 0;
-  const bool isAmount = FindPropertyType(id)->bytes == sizeof(double);  // with a switch beside it
-  IfPossible(isAmount ? ReadPropertyState(photo, id, &on) : ReadProperty(photo, id, 0, sizeof on, &on));
-  return on != 1;
+  if (rule.Is(LensDetail) || id == kZelPropertyFocalLengthOverride) return true;  // changes nothing by itself
+  if (rule.Is(LensCorrection)) {  // hosts ask whether it is off, whatever its amount
+    uint32_t on = 0;
+    const bool hasSwitch = FindPropertyType(id)->bytes == sizeof(double);  // others are a switch
+    IfPossible(hasSwitch ? ReadPropertyState(photo, id, &on) : ReadProperty(photo, id, 0, sizeof on, &on));
+    return on != 1;
+  }
+  CZelCombinedRecipe edits(EditsOf(photo));
+  if (!edits.HasValue(id)) return true;
+  switch (id) {
+    case kZelPropertyAssumedLensType:  // hosts expect that any type they assume is an edit
+      return false;
+    case kZelPropertyAutoBrightness:
+    case kZelPropertyColorMoireReduction:  // of these two hosts expect that the switch counts too
+      return HasCapturedValue(photo, id) && edits.StateOf(id) == photo.atCapture->StateOf(id);
+    default:
+      return HasCapturedValue(photo, id);
+  }
 }
 
-// Whether a setting develops as it was shot. The value of one that is switched off does not count.
-bool DevelopsAsCaptured(PhotoState& photo, ZelPropertyID id) {
+// For IsRecipeModifiedEx: the setting develops as it was shot. The value of one that is switched off does not count.
+bool DevelopsAsCaptured(const PhotoState& photo, ZelPropertyID id) {
   if (id == kZelPropertyGeometryRecord) return IsGeometryAsCaptured(photo);
+  // Preset blocks and clicks show in other settings: in those of the Lookset in use, and in the white balance mode.
   if (RuleOf(id).Is(PresetBlock) || std::ranges::count(HeldBeside(kZelPropertyWhiteBalanceMode), id) != 0) return true;
-  CZelCombinedRecipe edits(photo.memory.get(), photo.file.get(), nullptr, nullptr, nullptr);
-  CZelRecipe* const captured = photo.atCapture.get();
-  if (!edits.HasValue(id) || !captured || !captured->HasValue(id)) return true;
-  const uint32_t state = edits.StateOf(id);
-  if (state != captured->StateOf(id)) return false;
-  if (state == 0) return true;
-  if (id == kZelPropertyToneCurveSet) return HasSameCurves(edits, *captured);
-  if (id == kZelPropertyLevelRecord)
-    return IsSameLevels(edits, *captured, photo.parse->GetOr(prop::IsLegacyEngineModel, 0) != 1);
-  return IsSameValue(edits, *captured, id);
+  CZelCombinedRecipe edits(EditsOf(photo));
+  CZelRecipe& captured = *photo.atCapture;
+  if (!edits.HasValue(id)) return true;     // it was set back
+  if (!captured.HasValue(id)) return true;  // hosts expect that what the shot lacks is no difference
+  if (edits.StateOf(id) != captured.StateOf(id)) return false;
+  if (edits.StateOf(id) == 0) return true;
+  if (id == kZelPropertyToneCurveSet) return HasSameCurves(edits, captured);
+  if (id == kZelPropertyLevelRecord) {
+    const bool hasOwnMiddle = photo.parse->GetOr(prop::IsLegacyEngineModel, 0) != 1;  // else it follows from the others
+    return HasSameLevels(edits, captured, hasOwnMiddle);
+  }
+  return HasSameValue(edits, captured, id);
 }
 
 bool ShowsInPicture(const FileFacts& facts, ZelPropertyID id) {
@@ -119,79 +130,93 @@ bool ShowsInPicture(const FileFacts& facts, ZelPropertyID id) {
          id == kZelPropertyGeometryRecord || id == kZelPropertyUseLiraReference || id == kZelPropertyShotSetting;
 }
 
-// Whether this is true of all edits, saved or not, that show in the picture. The ids in
-// kPassedOver do not count: IsRetouched looks at retouching, and hosts do not regard the others as edits.
+// The condition holds for every edited setting that shows in the picture.
 template <class Condition>
-bool IsTrueOfEdits(const PhotoState& photo, Condition&& condition) {
+bool HoldsForEdits(const PhotoState& photo, Condition&& condition) {
+  // IsRetouched looks at part adjustments and stamps. The others are no edits to a host.
   constexpr ZelPropertyID kPassedOver[] = {kZelPropertyPartAdjustmentState, kZelPropertyCopyStampActive,
                                            kZelPropertyUnused20501, kZelPropertyUnused20502, kZelPropertyDecodeOption};
   for (const CZelRecipe* recipe : {photo.memory.get(), photo.file.get()}) {
     if (!recipe) continue;
-    for (const ZelPropertyID id : recipe->GetEditedIDs())
-      if (ShowsInPicture(photo.facts, id) && std::ranges::count(kPassedOver, id) == 0 &&
-          !condition(id == kZelPropertyFocalLengthOverrideFraction ? kZelPropertyFocalLengthOverride : id))
+    for (const ZelPropertyID id : recipe->GetEditedIDs()) {
+      if (!ShowsInPicture(photo.facts, id) || std::ranges::count(kPassedOver, id) != 0) continue;
+      // The fraction is only another way to write the focal length.
+      if (!condition(id == kZelPropertyFocalLengthOverrideFraction ? kZelPropertyFocalLengthOverride : id))
         return false;
+    }
   }
   return true;
 }
 
 bool IsRetouched(const PhotoState& photo) {
-  CZelCombinedRecipe view(photo.memory.get(), photo.file.get(), nullptr, photo.parse.get(), nullptr);
-  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, photo.parse.get());
+  CZelCombinedRecipe edits(EditsOf(photo));
+  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(edits, photo.parse.get());
+  if (retouching.copyStampActive || retouching.dustDeleteActive) return true;
   ZelPartAdjustmentState state{};
-  view.ReadRecord(prop::PartAdjustmentState, &state);
-  bool adjusted = false;
-  for (size_t group = 0; group < state.size() / 2; ++group)
-    adjusted |= state[group] != 0 && state[group + state.size() / 2] != 0;
-  return adjusted || retouching.copyStampActive || retouching.dustDeleteActive;
+  edits.ReadRecord(prop::PartAdjustmentState, &state);
+  for (size_t group = 0; group < kZelPartGroupCount; ++group)
+    if (ZelIsGroupShown(state, group)) return true;
+  return false;
+}
+
+bool DiffersFromShot(const PhotoState& photo) {
+  return IsRetouched(photo) || !HoldsForEdits(photo, [&](ZelPropertyID id) { return DevelopsAsCaptured(photo, id); });
 }
 
 // The settings of the library count as captured, but the camera did not know them.
 bool StartsAsShot(const PhotoState& photo) {
-  if (!photo.facts.library || !photo.atCapture) return true;
+  if (!photo.facts.library) return true;
   const std::vector<ZelPropertyID> ids = photo.facts.library->GetIDsWithValue();
   return std::ranges::all_of(ids, [&](ZelPropertyID id) {
     return !ShowsInPicture(photo.facts, id) || ZelComparePropertyInContainers(*photo.atCapture, *photo.defaults, id);
   });
 }
 
+// The file brings a JPEG at least half as wide and high as the photo. Hosts expect that those of the first cameras are
+// never used.
+bool HasLargePreview(PhotoState& photo) {
+  const FileFacts& facts = photo.facts;
+  const bool isStillPhoto = (facts.isRaw() && facts.fileKind != kZelFileKind_RAWMovie) || facts.isJpegOrTiff() ||
+                            facts.fileKind == kZelFileKind_HEIF;
+  const uint32_t firstModel = facts.systemModel ? 23 : 76;
+  if (!isStillPhoto || facts.smallRaw || GetModelIndex(facts.modelID) < firstModel) return false;
+  tagZelSize full{}, preview{};
+  return ReadValue(photo, prop::TrimmedSize, &full, kZelSizeIndex_Stored) == kZelError_None &&
+         ReadValue(photo, prop::PreviewSize, &preview, kZelSizeIndex_Stored) == kZelError_None &&
+         full.width <= uint64_t{2} * preview.width && full.height <= uint64_t{2} * preview.height;
+}
+
 }  // namespace
 
-bool zel::HasEdits(PhotoState& photo, CZelRecipe* recipe) {
-  if (!recipe) return false;
-  CZelCombinedRecipe view(recipe, nullptr, nullptr, photo.parse.get(), nullptr);
-  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(view, photo.parse.get());
-  // An empty history is an edit where it takes saved retouching away.
+bool zel::HasUnsavedEdits(PhotoState& photo) {
+  CZelRecipe& memory = *photo.memory;
+  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(memory, photo.parse.get());
   const ZelRetouchSummary saved =
       photo.file ? ZelSummariseRetouchHistories(*photo.file, photo.parse.get()) : ZelRetouchSummary{};
-  const auto followsFromOthers = [&](ZelPropertyID id) {
+  const auto isEdit = [&](ZelPropertyID id) {
     switch (id) {
-      case kZelPropertyCopyStampHistory:
-        return !retouching.copyStampActive && !saved.copyStampActive;
+      case kZelPropertyCopyStampHistory:  // an empty history is an edit where it takes saved retouching away
+        return retouching.copyStampActive || saved.copyStampActive;
       case kZelPropertyDustDeleteHistory:
-        return !retouching.dustDeleteActive && !saved.dustDeleteActive;
+        return retouching.dustDeleteActive || saved.dustDeleteActive;
       case kZelPropertyRestorationAnalysis:
-      case kZelPropertyRestorationFilter:
-      case kZelPropertyFaceInfo:
-      case kZelPropertyRunCopyStampHistory:
-      case kZelPropertyRunDustDeleteHistory:
-        return true;
+      case kZelPropertyRestorationFilter:  // worked out from other settings
+      case kZelPropertyFaceInfo:           // never saved
+        return false;
       case kZelPropertyAspectSetting:
-      case kZelPropertyAspectRatio: {  // a shape that nothing was trimmed to
+      case kZelPropertyAspectRatio: {  // a shape counts once something was trimmed to it
         double angle = 0;
         IfPossible(ReadValue(photo, prop::FineRotation, &angle));
         ZelGeometryParam geometry;
         ZelInitGeometryParam(&geometry);
-        CZelCombinedRecipe all(photo.layersWithoutProcess());
-        all.ReadRecord(prop::GeometryRecord, &geometry);
-        return angle == 0 && geometry.valid == 0;
+        CZelCombinedRecipe(photo.layersWithoutProcess()).ReadRecord(prop::GeometryRecord, &geometry);
+        return angle != 0 || geometry.valid != 0;
       }
       default:
-        return id >= kZelPropertyRunPartAdjustmentHistory1 && id <= kZelPropertyRunPartAdjustmentHistory6;
+        return true;
     }
   };
-  const std::vector<ZelPropertyID> ids = recipe->GetEditedIDs();
-  return !std::all_of(ids.begin(), ids.end(), followsFromOthers);
+  return std::ranges::any_of(memory.GetEditedIDs(), isEdit);
 }
 
 ZelError zel::IsPropertyDefaultValue(PhotoState& photo, ZelPropertyID id, uint32_t* isDefault) {
@@ -204,40 +229,30 @@ ZelError zel::IsPropertyDefaultValue(PhotoState& photo, ZelPropertyID id, uint32
 
 ZelError zel::IsRecipeModified(PhotoState& photo, uint32_t* flag) {
   const LockScope scope(*photo.lock);
-  *flag = HasEdits(photo, photo.memory.get());
+  *flag = HasUnsavedEdits(photo);
   return kZelError_None;
 }
 
 ZelError zel::IsRecipeModifiedEx(PhotoState& photo, uint32_t mode, uint32_t* flag) {
   if (mode == 1) return IsRecipeModified(photo, flag);
   const ReadyScope scope(photo);
-  *flag = IsRetouched(photo) || !IsTrueOfEdits(photo, [&](ZelPropertyID id) { return DevelopsAsCaptured(photo, id); });
+  *flag = DiffersFromShot(photo);
   return kZelError_None;
 }
 
-// The camera's own JPEG shows the photo as long as nothing was changed and it is large enough. Hosts expect that those
-// of the first cameras are never used.
 ZelError zel::CanUseEmbeddedJpegForPreview(PhotoState& photo, uint32_t* flag) {
   *flag = 0;
   const LockScope scope(*photo.lock);
-  if (Refresh(photo) != kZelError_None || photo.facts.smallRaw) return kZelError_None;
-  if (!photo.facts.isRaw() && !photo.facts.isJpegOrTiff() && photo.facts.fileKind != kZelFileKind_HEIF)
-    return kZelError_None;
-  if (photo.facts.fileKind == kZelFileKind_RAWMovie) return kZelError_None;
-  tagZelSize full{}, preview{};
-  if (ReadValue(photo, prop::TrimmedSize, &full, kZelSizeIndex_Stored) != kZelError_None ||
-      ReadValue(photo, prop::PreviewSize, &preview, kZelSizeIndex_Stored) != kZelError_None ||
-      full.width > uint64_t{2} * preview.width || full.height > uint64_t{2} * preview.height)
-    return kZelError_None;
-  if (GetModelIndex(photo.facts.modelID) < (photo.facts.systemModel ? 23u : 76u)) return kZelError_None;
-  CZelCombinedRecipe view(photo.layersWithoutProcess());
-  uint32_t differs = 1;  // tells of the crop, retouching and lens corrections
-  if (const ZelError error = IsRecipeModifiedEx(photo, 0, &differs); error != kZelError_None) return error;
+  if (Refresh(photo) != kZelError_None || !HasLargePreview(photo) || DiffersFromShot(photo)) return kZelError_None;
+  // DiffersFromShot passes over values that have no effect, as those of settings that are switched off. Here hosts
+  // expect that they count too, but for the crop and for lens corrections.
   const auto isSame = [&](ZelPropertyID id) {
     const SettingRule rule = RuleOf(id);
     return id == kZelPropertyGeometryRecord || (rule.Is(LensCorrection) && !rule.Is(LensDetail)) ||
            HasCapturedValue(photo, id);
   };
-  *flag = differs == 0 && StartsAsShot(photo) && IsTrueOfEdits(photo, isSame) && view.GetOr(prop::HDRMode, 0) != 1;
+  const bool isHDR =
+      CZelCombinedRecipe(photo.layersWithoutProcess()).GetOr(prop::HDRMode, 0) == 1;  // no JPEG shows that
+  *flag = !isHDR && StartsAsShot(photo) && HoldsForEdits(photo, isSame);
   return kZelError_None;
 }

@@ -36,8 +36,9 @@ namespace {
 // Index codes that ask for some of the layers.
 enum LayerIndex : uint32_t { AsCaptured = 241, AsStored = 242, EditsOnly = 243, WithoutEdits = 244 };
 
-constexpr uint32_t kSpaceOfEmbeddedProfile = 48;  // as kZelPropertySourceColorSpace
-constexpr uint32_t kFormatWithRawSizes = 7;  // as kZelPropertyLensDataFileID, which holds it until the lens is known
+// Answers that stand in no layer.
+constexpr uint32_t kSpaceOfEmbeddedProfile = 48;  // of kZelPropertySourceColorSpace
+constexpr uint32_t kFormatWithRawSizes = 7;       // of kZelPropertyLensDataFileID, where hosts look for RAW sizes
 
 ZelLayers SelectLayers(ZelLayers layers, uint32_t index) {
   if (index == AsCaptured || index == AsStored || index == WithoutEdits) layers.memory = nullptr;
@@ -92,7 +93,7 @@ class PropertyRead {
   ZelError RestorationGainTable();
 
   PhotoState& photo_;
-  CZelCombinedRecipe view;
+  CZelCombinedRecipe view;  // without the results of the last develop
   const ZelPropertyID id;
   const uint32_t index;
   const uint32_t size;
@@ -100,7 +101,7 @@ class PropertyRead {
 };
 
 bool PropertyRead::LimitedModeOffers() {
-  CZelCombinedRecipe all(photo_.layers()), edits(photo_.recipes());
+  CZelCombinedRecipe all(photo_.layers()), recipes(photo_.recipes());
   // An id with the flag asks what the camera recorded. That exists where the setting does, also while one of the
   // switches below hides the setting.
   const ZelPropertyID setting = id & ~kZelPropertyIDSystemFlag;
@@ -109,21 +110,21 @@ bool PropertyRead::LimitedModeOffers() {
   switch (id) {
     case kZelPropertyLimitedModeValue1:
     case kZelPropertyLimitedModeValue2:
-      return edits.GetOr(prop::LimitedModeSwitch, 1) != 0;
+      return recipes.GetOr(prop::LimitedModeSwitch, 1) != 0;
     case kZelPropertyVignettingCorrection:
-      return edits.GetOr(prop::VignettingLocked, 1) != 1;
+      return recipes.GetOr(prop::VignettingLocked, 1) != 1;
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyChromaticAberrationRed:
     case kZelPropertyChromaticAberrationBlue:
-      return edits.GetOr(prop::ChromaticAberrationLocked, 1) != 1;
+      return recipes.GetOr(prop::ChromaticAberrationLocked, 1) != 1;
     case kZelPropertyGamutMatrixCode:
-      return state.useGamutTable && edits.GetOr(prop::GamutColorSpace, 0) == 2;
+      return state.useGamutTable && recipes.GetOr(prop::GamutColorSpace, 0) == 2;
     default:
       return true;
   }
 }
 
-// Whether its file, camera and lens have the setting, and the other settings leave it a use.
+// Whether the photo's file, camera and lens have the setting, and its other settings leave it a use.
 bool PropertyRead::PhotoOffers() {
   const FileFacts& facts = photo_.facts;
   const auto hasUseForAutoBrightness = [&] {
@@ -133,7 +134,7 @@ bool PropertyRead::PhotoOffers() {
   switch (id) {
     case kZelPropertyPackagePlanes:
       return facts.package && photo_.parse->GetOr(prop::PackageBlockLength, 0) != 0;
-    case kZelPropertySubjectDistance:
+    case kZelPropertySubjectDistance:  // correction points that a file brings along know no distance
       return !HasValidLensEntry(photo_.parse.get()) && !facts.neutralColor &&
              photo_.parse->GetOr(prop::HasLensData, 0) != 0;
     case kZelPropertyHDRMode:
@@ -162,7 +163,7 @@ bool PropertyRead::PhotoOffers() {
       return facts.isRaw() && !facts.neutralColor && !facts.smallRaw && photo_.status.developable;
     case kZelPropertyCameraToneTables:
       return facts.asShotPreset && view.GetOr(prop::LooksetID, 0) == kLooksetAsShot;
-    case kZelPropertyRawSizeCode:  // HDR mode and the shot setting have the full size only
+    case kZelPropertyRawSizeCode:  // HDR mode and shot setting 1 have the full size only
       return SupportsReducedRawSizes(facts) && photo_.modes.hdr <= 0 && photo_.modes.shotSetting != 1;
     default:
       return true;
@@ -173,10 +174,10 @@ bool PropertyRead::PhotoOffers() {
 ZelError PropertyRead::ResolvedMovieFrame() {
   std::array<uint8_t, 1024> frames{};
   if (size != sizeof frames) return kZelError_SizeMismatch;
-  CZelCombinedRecipe edits(photo_.recipes());
-  const auto embedded = IsInLimitedMode(photo_) ? nullptr : CreateEmbeddedRecipe(photo_.facts, edits);
+  CZelCombinedRecipe recipes(photo_.recipes());
+  const auto embedded = IsInLimitedMode(photo_) ? nullptr : CreateEmbeddedRecipe(photo_.facts, recipes);
   if (!embedded || !embedded->ReadRecord(kZelPropertyMovieFrameSelection, &frames))
-    edits.ReadRecord(kZelPropertyMovieFrameSelection, &frames);  // zeros without any
+    recipes.ReadRecord(kZelPropertyMovieFrameSelection, &frames);  // zeros without any
   return Answer(frames);
 }
 
@@ -205,7 +206,7 @@ ZelError PropertyRead::ModelCodeText() {
   const uint32_t model = view.GetOr(prop::ModelID, 0);
   if (!ZelIsGen100GroupModel(model)) return kZelError_NotSupported;
   // Hosts expect the hexadecimal digits of the model read as a decimal number, as far as they are one, and written as
-  // an octal one.
+  // an octal one: 0x428 gives 654.
   char digits[16];
   std::snprintf(digits, sizeof digits, "%x", model & 0xFFFF);
   uint16_t number = 0;  // at most 9999
@@ -250,7 +251,7 @@ ZelError PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
     if (!photo_.model) return kZelError_DataMissing;
     ZelModelCurves curves{};
     Check(photo_.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, &curves));
-    if (!view.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;
+    if (!view.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;  // its points behind `count` stay
     // Curves for ordinary and for HDR developing. The record takes 16 points: the first ones of an ordinary curve, and
     // as many spread over an HDR curve, which has up to 64.
     const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;
@@ -354,8 +355,8 @@ ZelError zel::ReadProperty(PhotoState& photo, ZelPropertyID id, uint32_t index, 
 ZelError zel::ReadPropertyState(PhotoState& photo, ZelPropertyID id, uint32_t* state) {
   const LockScope scope(*photo.lock);
   if (const ZelError error = Refresh(photo); error != kZelError_None) return error;
-  if (IsUnsupported(photo.facts, id) ||
-      (id == kZelPropertyDiffractionCorrection && !OffersDiffractionCorrection(photo)))
-    return kZelError_NotSupported;
+  if (IsUnsupported(photo.facts, id)) return kZelError_NotSupported;
+  // Not all cameras have this one, which the unsupported ids do not tell.
+  if (id == kZelPropertyDiffractionCorrection && !OffersDiffractionCorrection(photo)) return kZelError_NotSupported;
   return CZelCombinedRecipe(photo.layers()).GetPropertyState(id, state);
 }

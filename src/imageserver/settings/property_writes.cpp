@@ -33,7 +33,7 @@ namespace {
 // These are taken in their own size only: no develop could read another.
 bool IsHueChange(ZelPropertyID id) { return id >= kZelPropertyColorAdjustRed && id <= kZelPropertyColorAdjustMagenta; }
 
-// How many bytes a value has to have before anybody looks at it. Longer records can be stored in part.
+// How many bytes a value has to have before anybody looks at it. Other records can be stored in part.
 uint32_t LeastSize(ZelPropertyID id) {
   const PropertyType* type = FindPropertyType(id & ~kZelPropertyIDAtCaptureFlag);
   return type && (type->bytes <= sizeof(double) || type->id == kZelPropertyToneCurveSet || IsHueChange(id))
@@ -41,19 +41,17 @@ uint32_t LeastSize(ZelPropertyID id) {
              : 0;
 }
 
-// Whether a value is refused because no develop makes this correction. While it is off any value may stand.
-bool AsksForMissingCorrection(PhotoState& photo, ZelPropertyID id, double amount) {
-  const bool ofFringes = id != kZelPropertyDiffractionCorrection;  // red and blue have no switch of their own
-  uint32_t on = 0;
-  IfPossible(ReadPropertyState(photo, ofFringes ? kZelPropertyChromaticAberrationCorrection : id, &on));
-  CZelCombinedRecipe view(photo.layers());
-  return on != 0 && IsMissingLensCorrection(view, photo.atCapture.get(), id, amount);
+bool IsToneCurveRow(int16_t row) {
+  ZelSegmentRecord knots;
+  return ZelResampleCurveAtKnots(0, {}, {}, static_cast<uint16_t>(row), &knots) == kZelError_None;
 }
 
 using Reply = std::optional<ZelError>;  // what the write ends with
 constexpr std::nullopt_t kGoOn = std::nullopt;
 constexpr ZelError kIgnored = kZelError_None;
 
+// Settings can be written before the file was read. `parse` is null then, and the first refresh does what the rules
+// here leave out. `status.parsed` stays false for a file that the engine does not know.
 class PropertyWrite {
  public:
   PropertyWrite(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, const void* data)
@@ -79,16 +77,22 @@ class PropertyWrite {
   }
 
   Reply SwitchDeveloping();
-  Reply CheckLimitedMode();
-  Reply FitToRawFile();
-  Reply CheckLens();
+  Reply RulesOfLimitedMode();
+  Reply RulesOfRawFiles();
+  Reply RulesOfLens();
   Reply PresetParameter();
   Reply ImageLimitedMode();
   Reply CarryAlong();
-  Reply ToneCurveSliders();
+  Reply ToneCurve();
+  Reply ToneCurveSlider();
   Reply QuarterTurn();
+  ZelError AsShot();
   ZelError WriteSetting();
+  ZelError HDRMode();
   ZelError RawSize();
+  ZelError ShotSetting();
+  ZelError SelectedFrame();
+  void WriteSliders(const ZelCurveSliders& sliders) const;
 
   PhotoState& photo_;
   ZelPropertyID id;
@@ -98,17 +102,44 @@ class PropertyWrite {
   uint8_t replaced_[8] = {};
 };
 
+ZelError PropertyWrite::Run() {
+  if (const uint32_t least = LeastSize(id)) {
+    if (!data) return kZelError_NullPointer;
+    if (size < least || (IsHueChange(id) && size != least)) return kZelError_SizeMismatch;
+  }
+  if (id & kZelPropertyIDAtCaptureFlag) return AsShot();
+  // Hosts expect that a package takes another distance all the same.
+  if (IsFixedByPackage(photo_.facts, id) && id != kZelPropertySubjectDistance) return kIgnored;
+  if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
+
+  // Each rule ends the write, or lets it go on, perhaps with another value.
+  using Rule = Reply (PropertyWrite::*)();
+  for (const Rule rule : {&PropertyWrite::SwitchDeveloping, &PropertyWrite::RulesOfLimitedMode,
+                          &PropertyWrite::RulesOfRawFiles, &PropertyWrite::RulesOfLens, &PropertyWrite::PresetParameter,
+                          &PropertyWrite::ImageLimitedMode, &PropertyWrite::CarryAlong})
+    if (const Reply reply = (this->*rule)()) return *reply;
+  return WriteSetting();
+}
+
+// Only the rating can be changed as shot. Other settings are written as edits, past the rules for those.
+ZelError PropertyWrite::AsShot() {
+  id &= ~kZelPropertyIDAtCaptureFlag;
+  if (id != kZelPropertyRating) return WriteSetting();
+  if (const ZelError error = Refresh(photo_); error != kZelError_None) return error;
+  return photo_.status.parsed ? photo_.atCapture->SetDefaultPropertyData(id, 0, size, data) : kZelError_PartMissing;
+}
+
 Reply PropertyWrite::SwitchDeveloping() {
   if (id != kZelPropertyDevelopSupported && id != kZelPropertyDevelopOffKeepOrientation) return kGoOn;
   const bool keepsOrientation = id == kZelPropertyDevelopOffKeepOrientation;
-  if (keepsOrientation) photo_.status.keepOrientation = true;
-  const uint32_t off = keepsOrientation ? 1 : 0;  // one id names the switching off, the other the developing
+  if (keepsOrientation) photo_.status.keepOrientation = true;  // whatever the value, until developing is on again
+  const uint32_t off = keepsOrientation ? 1 : 0;               // what this id holds while developing is switched off
   if (Value<uint32_t>() != off) return SwitchDevelopingOn(photo_);
   SwitchDevelopingOff(photo_);
   return kZelError_None;
 }
 
-Reply PropertyWrite::CheckLimitedMode() {
+Reply PropertyWrite::RulesOfLimitedMode() {
   if (!IsInLimitedMode(photo_)) return kGoOn;
   ZelLimitedModeState state;
   if (photo_.status.parsed) {
@@ -121,9 +152,9 @@ Reply PropertyWrite::CheckLimitedMode() {
   return id == kZelPropertySharpnessMode && Value<uint32_t>() != kSharpenRawData ? Reply(kIgnored) : kGoOn;
 }
 
-Reply PropertyWrite::FitToRawFile() {
-  if (!photo_.facts.isRaw() || !photo_.status.parsed || !photo_.parse) return kGoOn;
-  if (id == kZelPropertyFocalLengthOverrideFraction) {
+Reply PropertyWrite::RulesOfRawFiles() {
+  if (!photo_.facts.isRaw() || !photo_.status.parsed) return kGoOn;
+  if (id == kZelPropertyFocalLengthOverrideFraction) {  // recipes keep the length that it stands for
     const double length = ZelFractionToRangeValue(photo_.parse->GetOr(prop::ShortestFocalLength, 0),
                                                   photo_.parse->GetOr(prop::LongestFocalLength, 0),
                                                   photo_.parse->GetOr(prop::FocalLength, 0), Value<double>());
@@ -134,34 +165,34 @@ Reply PropertyWrite::FitToRawFile() {
   if (HasLegacyEngineModel(*photo_.parse)) {
     if (id == kZelPropertyTintShift || id == kZelPropertyTemperatureShift) return kIgnored;
     if (RuleOf(id).Is(WholeSteps)) Replace(std::trunc(Value<double>()));
-    TruncateAdjustmentRecords(*photo_.memory);  // a recipe may have brought some with fractions
   }
   if (id == kZelPropertyWhiteBalanceMode && Value<uint32_t>() == kZelWhiteBalance_SecondAuto &&
       photo_.parse->GetOr(prop::OffersWhiteBalance23, 0) == 0)
     return kIgnored;
   if (id == kZelPropertyLinearTone && IsDevelopedInHDRMode(photo_)) Replace(uint32_t{0});
-  if (id == kZelPropertyLooksetID && !TakeLooksetSettings(photo_, Value<uint32_t>())) return kIgnored;
+  if (id == kZelPropertyLooksetID) {
+    const bool hasLookset = TakeLooksetSettings(photo_, Value<uint32_t>());
+    if (!hasLookset) return kIgnored;
+  }
   return kGoOn;
 }
 
-Reply PropertyWrite::CheckLens() {
-  if (!photo_.status.parsed) return kGoOn;
-  bool missing = false;
-  switch (id) {
-    case kZelPropertyDiffractionCorrection:
-      missing = !OffersDiffractionCorrection(photo_) || AsksForMissingCorrection(photo_, id, Value<uint32_t>());
-      break;
-    case kZelPropertyChromaticAberrationCorrection:
-    case kZelPropertyChromaticAberrationRed:
-    case kZelPropertyChromaticAberrationBlue:
-      missing = AsksForMissingCorrection(photo_, id, Value<double>());
-      break;
-    default:
-      break;
-  }
-  return missing ? Reply(kZelError_NotSupported) : kGoOn;
+// Some corrections are made by no develop. While they are switched off any value may stand.
+Reply PropertyWrite::RulesOfLens() {
+  const bool ofDiffraction = id == kZelPropertyDiffractionCorrection;
+  const bool ofFringes = id == kZelPropertyChromaticAberrationCorrection || id == kZelPropertyChromaticAberrationRed ||
+                         id == kZelPropertyChromaticAberrationBlue;
+  if (!photo_.status.parsed || (!ofDiffraction && !ofFringes)) return kGoOn;
+  if (ofDiffraction && !OffersDiffractionCorrection(photo_)) return kZelError_NotSupported;
+  uint32_t on = 0;  // red and blue have no switch of their own
+  IfPossible(ReadPropertyState(photo_, ofFringes ? kZelPropertyChromaticAberrationCorrection : id, &on));
+  CZelCombinedRecipe view(photo_.layers());
+  const double amount = ofFringes ? Value<double>() : Value<uint32_t>();
+  const bool isMissing = on != 0 && IsMissingLensCorrection(view, photo_.atCapture.get(), id, amount);
+  return isMissing ? Reply(kZelError_NotSupported) : kGoOn;
 }
 
+// Settings of a Lookset also go into preset blocks.
 Reply PropertyWrite::PresetParameter() {
   // A stream without a name tells its kind only when it is read.
   const bool mayBeRaw =
@@ -179,30 +210,37 @@ Reply PropertyWrite::ImageLimitedMode() {
   if (!photo_.status.parsed) return kZelError_None;
   photo_.parse->SetIfHeld(prop::CachedImageLimitedMode, photo_.modes.limited);
   SetupAtCaptureRecipe(photo_);
-  if (photo_.file) photo_.file = CreateMemoryRecipe(photo_.facts);  // the refresh after limited mode reads it again
+  // The stored settings do not count in this mode. The mark has the first refresh after it read them again.
+  if (photo_.file) photo_.file = CreateMemoryRecipe(photo_.facts);
   photo_.status.readInLimitedMode = true;
   return photo_.modes.limited != 0 ? kZelError_None : Refresh(photo_);
 }
 
-// Brightness and contrast are two views of the tone curve: writing either changes the other.
-Reply PropertyWrite::ToneCurveSliders() {
+void PropertyWrite::WriteSliders(const ZelCurveSliders& sliders) const {
+  IfPossible(Write(prop::ToneCurveBrightness, sizeof sliders.brightness, &sliders.brightness));
+  IfPossible(Write(prop::ToneCurveContrast, sizeof sliders.contrast, &sliders.contrast));
+}
+
+// Brightness and contrast are two views of the tone curve: writing one of the three changes the others.
+Reply PropertyWrite::ToneCurve() {
+  if (size != sizeof(ZelToneCurveSet)) return kGoOn;  // a longer record is stored as it is
   CZelCombinedRecipe view(photo_.layers());
   const ZelCurveSliders shown{view.GetOr(prop::ToneCurveBrightness, 0.0), view.GetOr(prop::ToneCurveContrast, 0.0)};
-  if (id == kZelPropertyToneCurveSet) {
-    if (size != sizeof(ZelToneCurveSet)) return kGoOn;
-    auto curves = Value<ZelToneCurveSet>();
-    ZelWidenLimitsToPoints(curves);
-    const ZelCurveSliders sliders = ZelCurveOnSliders::Of(shown, curves.master);
-    if (Write(prop::ToneCurveBrightness, sizeof sliders.brightness, &sliders.brightness) == kZelError_None)
-      IfPossible(Write(prop::ToneCurveContrast, sizeof sliders.contrast, &sliders.contrast));
-    return Write(id, sizeof curves, &curves);
-  }
+  auto curves = Value<ZelToneCurveSet>();
+  ZelWidenLimitsToPoints(curves);
+  WriteSliders(ZelCurveOnSliders::Of(shown, curves.master));
+  return Write(id, sizeof curves, &curves);
+}
+
+Reply PropertyWrite::ToneCurveSlider() {
   if (!photo_.status.parsed) {
     photo_.pending.convertToneCurve = true;
     return kGoOn;
   }
+  CZelCombinedRecipe view(photo_.layers());
   ZelToneCurveSet curves{};
   if (!view.ReadRecord(prop::ToneCurveSet, &curves)) return kGoOn;
+  const ZelCurveSliders shown{view.GetOr(prop::ToneCurveBrightness, 0.0), view.GetOr(prop::ToneCurveContrast, 0.0)};
   const auto slider = id == kZelPropertyToneCurveBrightness ? &ZelCurveSliders::brightness : &ZelCurveSliders::contrast;
   ZelCurveSliders asked = shown;
   asked.*slider = Value<double>();
@@ -210,8 +248,8 @@ Reply PropertyWrite::ToneCurveSliders() {
   const ZelError error = Write(prop::ToneCurveSet, sizeof curves, &curves);
   if (error != kZelError_None) return error;
   if (reached == asked) return kGoOn;  // the slider itself is written like any setting
-  IfPossible(Write(prop::ToneCurveBrightness, sizeof reached.brightness, &reached.brightness));
-  return Write(prop::ToneCurveContrast, sizeof reached.contrast, &reached.contrast);
+  WriteSliders(reached);
+  return kZelError_None;
 }
 
 Reply PropertyWrite::QuarterTurn() {
@@ -220,23 +258,24 @@ Reply PropertyWrite::QuarterTurn() {
   if (direction == 0) angle -= 90;
   if (direction == 1) angle += 90;
   const ZelError error = photo_.memory->Set(prop::PendingRotation, angle % 360);
-  photo_.memory->SetModified(true);
+  photo_.memory->SetModified(true);  // so that the refresh turns the picture
   return error;
 }
 
 Reply PropertyWrite::CarryAlong() {
   switch (id) {
     case kZelPropertyToneCurveSet:
+      return ToneCurve();
     case kZelPropertyToneCurveBrightness:
     case kZelPropertyToneCurveContrast:
-      return ToneCurveSliders();
+      return ToneCurveSlider();
     case kZelPropertyOrientation:
       ResetPendingRotation(*photo_.memory);
       return kGoOn;
     case kZelPropertyTrimRect:
     case kZelPropertyFineRotation:
       photo_.pending.convertGeometry = true;
-      photo_.memory->SetModified(true);
+      photo_.memory->SetModified(true);  // so that the refresh looks at it
       return kGoOn;
     case kZelPropertyQuarterTurn:
       return QuarterTurn();
@@ -245,39 +284,57 @@ Reply PropertyWrite::CarryAlong() {
   }
 }
 
+ZelError PropertyWrite::HDRMode() {
+  const uint32_t mode = Value<uint32_t>();
+  if (photo_.status.parsed && !OffersHDRMode(photo_)) return kIgnored;
+  const ZelError error = photo_.memory->Set(prop::HDRMode, mode);
+  if (error == kZelError_None && photo_.status.parsed && static_cast<int32_t>(mode) != photo_.modes.hdr)
+    ApplyHDRMode(photo_, mode);
+  return error;
+}
+
 ZelError PropertyWrite::RawSize() {
+  if (!photo_.parse) return Write();
   const bool needsFullSize = photo_.modes.hdr == 1 || photo_.modes.shotSetting != 0;
-  if (photo_.parse && needsFullSize) return kIgnored;
-  if (photo_.parse && !SupportsReducedRawSizes(photo_.facts)) return kZelError_NotSupported;
+  if (needsFullSize) return kIgnored;
+  if (!SupportsReducedRawSizes(photo_.facts)) return kZelError_NotSupported;
   const ZelError error = Write();
-  if (error != kZelError_None || !photo_.parse) return error;
-  return ApplyRawSizeChange(photo_, Value<uint32_t>());
+  return error == kZelError_None ? ApplyRawSizeChange(photo_, Value<uint32_t>()) : error;
+}
+
+ZelError PropertyWrite::ShotSetting() {
+  if (!photo_.status.parsed) return Write();
+  if (!OffersShotSetting(photo_)) return kZelError_NotSupported;
+  const ZelError error = Write();
+  if (error != kZelError_None) return error;
+  const uint32_t setting = Value<uint32_t>();
+  if (setting != 0) ChooseFullRawSize(photo_);  // the only one that it works at
+  SetShotSetting(photo_, setting);
+  return kZelError_None;
+}
+
+ZelError PropertyWrite::SelectedFrame() {
+  FrameSelection asShot{};
+  if (photo_.atCapture && photo_.atCapture->ReadRecord(id, &asShot) && size >= sizeof(FrameSelection) &&
+      Value<FrameSelection>().selected >= asShot.count)
+    return kZelError_NullPointer;  // the code that hosts expect for a frame that does not exist
+  LeavePlayedFrame(photo_);
+  return Write();
 }
 
 ZelError PropertyWrite::WriteSetting() {
   switch (id) {
-    case kZelPropertyHDRMode: {
-      if (!photo_.status.parsed) {
-        photo_.memory->SetModified(true);
-        return photo_.memory->Set(prop::HDRMode, Value<uint32_t>());
-      }
-      if (!OffersHDRMode(photo_)) return kIgnored;
-      const uint32_t mode = Value<uint32_t>();
-      const ZelError error = photo_.memory->Set(prop::HDRMode, mode);
-      if (error == kZelError_None && static_cast<int32_t>(mode) != photo_.modes.hdr) ApplyHDRMode(photo_, mode);
-      return error;
-    }
+    case kZelPropertyHDRMode:
+      return HDRMode();
     case kZelPropertyToneCurveRow: {
       const auto row = Value<int16_t>();
-      ZelSegmentRecord knots;
-      const bool exists = ZelResampleCurveAtKnots(0, {}, {}, static_cast<uint16_t>(row), &knots) == kZelError_None;
       // The camera may have recorded one that only other cameras have. It counts as none, and may be set again.
-      if (!exists && photo_.atCapture && row != photo_.atCapture->GetOr(prop::ToneCurveRow, 0))
-        return kZelError_NotSupported;
-      return photo_.modes.hdr > 0 ? kIgnored : Write();
+      const bool mayBeAsShot = !photo_.atCapture || row == photo_.atCapture->GetOr(prop::ToneCurveRow, 0);
+      if (!IsToneCurveRow(row) && !mayBeAsShot) return kZelError_NotSupported;
+      [[fallthrough]];
     }
     case kZelPropertyAutoBrightness:
-    case kZelPropertyColorMoireReduction:
+    case kZelPropertyColorMoireReduction:  // HDR mode goes without these
       return photo_.modes.hdr > 0 ? kIgnored : Write();
     case kZelPropertyColorSpace: {
       const uint32_t space = Value<uint32_t>();
@@ -294,55 +351,16 @@ ZelError PropertyWrite::WriteSetting() {
       return photo_.parse ? photo_.parse->SetPropertyData(id, 0, size, data) : kIgnored;
     case kZelPropertyRawSizeCode:
       return RawSize();
-    case kZelPropertyShotSetting: {
-      if (photo_.status.parsed && !OffersShotSetting(photo_)) return kZelError_NotSupported;
-      const ZelError error = Write();
-      if (error != kZelError_None || !photo_.status.parsed) return error;
-      const uint32_t setting = Value<uint32_t>();
-      if (setting != 0) ChooseFullRawSize(photo_);
-      SetShotSetting(photo_, setting);
-      return error;
-    }
+    case kZelPropertyShotSetting:
+      return ShotSetting();
     case kZelPropertyFrameSelection:
-    case kZelPropertyMovieFrameSelection: {  // frame count, first and last frame, the selected one
-      const void* asShot = photo_.atCapture ? photo_.atCapture->GetValuePointer(id) : nullptr;
-      using Selection = std::array<uint32_t, 4>;
-      if (asShot && size >= sizeof(Selection) && Value<Selection>()[3] >= LoadAs<uint32_t>(asShot))
-        return kZelError_NullPointer;
-      LeavePlayedFrame(photo_);
-      return Write();
-    }
+    case kZelPropertyMovieFrameSelection:
+      return SelectedFrame();
     case kZelPropertyUseLiraReference:
       return photo_.status.parsed && !OffersLiraReference(photo_) ? kZelError_NotSupported : Write();
     default:
       return Write();
   }
-}
-
-ZelError PropertyWrite::Run() {
-  if (const uint32_t least = LeastSize(id)) {
-    if (!data) return kZelError_NullPointer;
-    if (size < least || (IsHueChange(id) && size != least)) return kZelError_SizeMismatch;
-  }
-  // Hosts expect that a package takes another distance all the same.
-  if (IsFixedByPackage(photo_.facts, id) && id != kZelPropertySubjectDistance) return kIgnored;
-  if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
-
-  using Rule = Reply (PropertyWrite::*)();
-  for (const Rule rule : {&PropertyWrite::SwitchDeveloping, &PropertyWrite::CheckLimitedMode,
-                          &PropertyWrite::FitToRawFile, &PropertyWrite::CheckLens, &PropertyWrite::PresetParameter,
-                          &PropertyWrite::ImageLimitedMode, &PropertyWrite::CarryAlong})
-    if (const Reply reply = (this->*rule)()) return *reply;
-
-  if (id & kZelPropertyIDAtCaptureFlag) {  // only the rating can be changed as shot; others are written as edits
-    id &= ~kZelPropertyIDAtCaptureFlag;
-    if (id == kZelPropertyRating) {
-      if (const ZelError error = Refresh(photo_); error != kZelError_None) return error;
-      return photo_.atCapture && photo_.status.parsed ? photo_.atCapture->SetDefaultPropertyData(id, 0, size, data)
-                                                      : kZelError_PartMissing;
-    }
-  }
-  return WriteSetting();
 }
 
 }  // namespace
@@ -355,14 +373,14 @@ ZelError zel::WriteProperty(PhotoState& photo, ZelPropertyID id, uint32_t index,
 ZelError zel::WritePropertyState(PhotoState& photo, ZelPropertyID id, uint32_t state) {
   const ChangeScope scope(photo);
   CZelCombinedRecipe view(photo.layers());
-  const auto isMissing = [&](auto amount) {
-    return IsMissingLensCorrection(view, photo.atCapture.get(), amount, view.GetOr(amount, 0));
+  const auto isMissing = [&](auto setting) {
+    return IsMissingLensCorrection(view, photo.atCapture.get(), setting, view.GetOr(setting, 0));
   };
-  bool missing = false;
-  if (id == kZelPropertyDiffractionCorrection && photo.status.parsed)
-    missing = !OffersDiffractionCorrection(photo) || (state != 0 && isMissing(prop::DiffractionCorrection));
-  if (id == kZelPropertyChromaticAberrationCorrection && state != 0)
-    missing = isMissing(prop::ChromaticAberrationCorrection) || isMissing(prop::ChromaticAberrationRed) ||
+  bool refused = false;
+  if (photo.status.parsed && id == kZelPropertyDiffractionCorrection)
+    refused = !OffersDiffractionCorrection(photo) || (state != 0 && isMissing(prop::DiffractionCorrection));
+  if (photo.status.parsed && id == kZelPropertyChromaticAberrationCorrection && state != 0)
+    refused = isMissing(prop::ChromaticAberrationCorrection) || isMissing(prop::ChromaticAberrationRed) ||
               isMissing(prop::ChromaticAberrationBlue);
-  return missing ? kZelError_NotSupported : view.SetPropertyState(id, state);
+  return refused ? kZelError_NotSupported : view.SetPropertyState(id, state);
 }

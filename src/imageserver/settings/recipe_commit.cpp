@@ -40,7 +40,7 @@ ZelError TakeStoredRating(PhotoState& photo, CZelRecipe& recipe) {
 
 ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   const LockScope scope(*photo.lock);
-  if (!HasEdits(photo, photo.memory.get())) return kZelError_None;
+  if (!HasUnsavedEdits(photo)) return kZelError_None;
   // Saved settings that could not be read are looked for again. And whoever only rates a photo must not take back what
   // another program has saved since this one read it.
   if (photo.status.developable && (photo.status.fileRecipeDenied || OnlyRates(*photo.memory)) && StillHasItsFile(photo))

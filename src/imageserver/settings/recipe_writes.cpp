@@ -1,5 +1,6 @@
-// Settings that count through another value of the same recipe: the sliders through the tone curve, and those of a
-// Lookset through its preset block. A photo brings them there by itself; here recipes do.
+// Recipes that a host changes without a photo. Some settings count through another value of the same recipe: the
+// sliders through the tone curve, and those of a Lookset through its preset block. A photo keeps both in step; here
+// recipes do.
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -19,40 +20,39 @@ using namespace zel;
 
 namespace {
 
-constexpr ZelPropertyID kCurveSliders[] = {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast};
-
 void ShowSliders(CZelRecipe& recipe, ZelCurveSliders sliders) {
   if (recipe.HasValue(prop::ToneCurveBrightness)) recipe.SetIfHeld(prop::ToneCurveBrightness, sliders.brightness);
   if (recipe.HasValue(prop::ToneCurveContrast)) recipe.SetIfHeld(prop::ToneCurveContrast, sliders.contrast);
 }
 
-// The curve goes where the host has put its sliders. `told`: where they stand by the curve alone; `shown`: where the
-// recipe had them before.
+// The host has written sliders of the tone curve, and the curve follows.
 template <class IsWritten>
 void MoveCurve(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
   ZelToneCurveSet curves{};
   if (!recipe.ReadRecord(prop::ToneCurveSet, &curves)) return;
-  const ZelCurveSliders told = ZelCurveOnSliders::Of({}, curves.master);
-  ZelCurveSliders shown{before.brightness.value_or(told.brightness), before.contrast.value_or(told.contrast)};
+  const ZelCurveSliders ofCurve = ZelCurveOnSliders::Of({}, curves.master);
+  ZelCurveSliders shown{before.brightness.value_or(ofCurve.brightness), before.contrast.value_or(ofCurve.contrast)};
   if (!recipe.curveOnSliders) recipe.curveOnSliders = std::make_shared<ZelCurveOnSliders>();
-  const auto move = [&](Property<double> id, double ZelCurveSliders::*slider, bool isNew) {
+  const auto move = [&](Property<double> id, double ZelCurveSliders::*slider, bool wasHeld) {
     if (!isWritten(id)) return;
     const double value = recipe.GetOr(id, 0);
-    // A host that restores its settings one by one writes the curve, already moved, and then the sliders. One that is
-    // new here and fits the curve to within two steps does not move it again.
-    if (isNew && told != ZelCurveSliders{} && std::abs(value - told.*slider) <= 2) {
+    // A host that restores its settings one by one writes a curve that sliders have moved, and then these sliders. The
+    // first value of a slider therefore leaves a curve alone that already shows it, to within two steps.
+    const bool isCurveMoved = ofCurve != ZelCurveSliders{};
+    if (!wasHeld && isCurveMoved && std::abs(value - ofCurve.*slider) <= 2) {
       shown.*slider = value;
     } else {
       shown = recipe.curveOnSliders->Move(shown, slider, value, curves.master);
     }
   };
-  move(prop::ToneCurveBrightness, &ZelCurveSliders::brightness, !before.brightness);
-  move(prop::ToneCurveContrast, &ZelCurveSliders::contrast, !before.contrast);
+  move(prop::ToneCurveBrightness, &ZelCurveSliders::brightness, before.brightness.has_value());
+  move(prop::ToneCurveContrast, &ZelCurveSliders::contrast, before.contrast.has_value());
   IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
   ShowSliders(recipe, shown);
 }
 
-void FollowCurve(CZelRecipe& recipe) {
+// The host has written the tone curve, and its sliders follow.
+void MoveSliders(CZelRecipe& recipe) {
   ZelToneCurveSet curves{};
   if (!recipe.ReadRecord(prop::ToneCurveSet, &curves)) return;
   ZelWidenLimitsToPoints(curves);
@@ -61,7 +61,7 @@ void FollowCurve(CZelRecipe& recipe) {
   ShowSliders(recipe, ZelCurveOnSliders::Of(shown, curves.master));
 }
 
-void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
+void WriteIntoBlocks(CZelRecipe& recipe, ZelPropertyID id) {
   const std::vector<uint8_t> value = ReadBytes(recipe, id);
   for (const uint32_t lookset : ZelPresetTargetList(recipe.GetOr(prop::LooksetID, kLooksetAsShot))) {
     const ZelPropertyID place = ZelLooksetPropertyId(lookset);
@@ -74,28 +74,34 @@ void ChangeBlocks(CZelRecipe& recipe, ZelPropertyID id) {
   }
 }
 
-template <class IsWritten>
-void CarryAlong(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
-  if (!isWritten(kZelPropertyToneCurveSet) && std::ranges::any_of(kCurveSliders, isWritten))
-    MoveCurve(recipe, before, isWritten);
-  // The Lookset that was written into a recipe starts as the photo has it, and not with what the one before had: that
-  // is in the block of that one. Without blocks the single values are the host's own.
+// The host has chosen another Lookset, for which the recipe has no block. The single settings are still those of the
+// earlier Lookset, whose block keeps them. In a recipe without any block they are the host's own.
+bool HoldsSettingsOfEarlierLookset(CZelRecipe& recipe, const HeldBefore& before) {
   const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
   const uint32_t lookset = recipe.GetOr(prop::LooksetID, kLooksetAsShot);
-  const bool startsAnew = ZelGetSettingsPerLookset() != 0 && lookset != before.lookset &&
-                          !held(ZelLooksetPropertyId(lookset)) && std::ranges::any_of(kSettingsWith<PresetBlock>, held);
+  return ZelGetSettingsPerLookset() != 0 && lookset != before.lookset && !held(ZelLooksetPropertyId(lookset)) &&
+         std::ranges::any_of(kSettingsWith<PresetBlock>, held);
+}
+
+// Brings the recipe in step with the settings that the host has written.
+template <class IsWritten>
+void CarryAlong(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
+  const bool hasNewSlider = isWritten(kZelPropertyToneCurveBrightness) || isWritten(kZelPropertyToneCurveContrast);
+  // Sliders that come along with a curve have moved it already.
+  if (hasNewSlider && !isWritten(kZelPropertyToneCurveSet)) MoveCurve(recipe, before, isWritten);
+  const bool dropsOthers = HoldsSettingsOfEarlierLookset(recipe, before);  // so that a photo keeps its own for this one
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) {
-    if (!ZelIsPresetParameterId(id)) continue;
+    if (!ZelIsPresetParameterId(id)) continue;  // blocks have no place for it
     if (isWritten(id)) {
-      ChangeBlocks(recipe, id);
-    } else if (startsAnew) {
+      WriteIntoBlocks(recipe, id);
+    } else if (dropsOthers) {
       recipe.ResetIfHeld(id);
     }
   }
 }
 
-// The settings in the blocks of the Looksets go on one by one. Where each Lookset keeps its own, the single ones are
-// those of the Lookset in use.
+// The Lookset in use goes on without its block: the recipe holds its settings one by one. The blocks of the others stay
+// only where each Lookset keeps its own settings.
 void TakeApartLooksetBlocks(CZelRecipe& recipe) {
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, recipe);
   if (ZelGetSettingsPerLookset() == 0) {
@@ -113,14 +119,15 @@ HeldBefore::HeldBefore(CZelRecipe& recipe)
       contrast(recipe.TryGet(prop::ToneCurveContrast)) {}
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBefore& before) {
-  if (id == kZelPropertyToneCurveSet) FollowCurve(recipe);
+  if (id == kZelPropertyToneCurveSet) MoveSliders(recipe);
   CarryAlong(recipe, before, [id](ZelPropertyID other) { return other == id; });
 }
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before) {
-  const bool hasBlock = given.HasValue(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot)));
+  const bool bringsBlock = given.HasValue(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot)));
   CarryAlong(recipe, before, [&](ZelPropertyID id) {
-    return given.GetUnrevertedValuePointer(id) && !(hasBlock && ZelIsPresetParameterId(id));
+    const bool isInBlock = bringsBlock && ZelIsPresetParameterId(id);
+    return given.GetUnrevertedValuePointer(id) && !isInBlock;
   });
 }
 
@@ -136,14 +143,14 @@ void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelProper
 void zel::TellShapeAsShown(ICZelPropertyContainer& photo, CZelRecipe& recipe) {
   ZelGeometryParam record;
   if (!photo.ReadRecord(prop::GeometryRecord, &record)) return;
-  const auto held = static_cast<int32_t>(photo.GetOr(prop::Orientation, 0));
+  const auto orientation = static_cast<int32_t>(photo.GetOr(prop::Orientation, 0));
   ZelAspectRatio ratio{1, 1};
   uint32_t aspect = recipe.GetOr(prop::AspectSetting, 0);
   recipe.ReadRecord(prop::AspectRatio, &ratio);
-  if (!ZelSwapAspectForRotation(held, static_cast<int32_t>(record.orientation), &aspect, &ratio)) return;
-  record.orientation = static_cast<uint32_t>(held);
+  if (!ZelSwapAspectForRotation(orientation, static_cast<int32_t>(record.orientation), &aspect, &ratio)) return;
+  record.orientation = static_cast<uint32_t>(orientation);
   const auto put = [&](ZelPropertyID id, const auto& value) {
-    if (void* place = recipe.EditValue(id)) std::memcpy(place, &value, sizeof value);  // which makes it no edit
+    if (void* place = recipe.EditValue(id)) std::memcpy(place, &value, sizeof value);  // so it does not become an edit
   };
   put(kZelPropertyAspectSetting, aspect);
   put(kZelPropertyAspectRatio, ratio);
@@ -179,8 +186,9 @@ std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
 }
 
 ZelError zel::TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id) {
-  if (id == kZelPropertyRawAutoBrightness || ZelIsPresetParameterId(id) ||
-      (id == kZelPropertyLooksetID && ZelGetSettingsPerLookset() == 0))
+  // Where each Lookset keeps its own settings, taking out which one is in use leaves them all as they are.
+  const bool isWholeLookset = id == kZelPropertyLooksetID && ZelGetSettingsPerLookset() == 0;
+  if (isWholeLookset || ZelIsPresetParameterId(id) || id == kZelPropertyRawAutoBrightness)
     TakeApartLooksetBlocks(recipe);
   // No slider shows the levels that automatic brightness has set, so they also go with the Lookset that they belong to.
   if (id == kZelPropertyLooksetID) recipe.ResetIfHeld(prop::LevelRecord);

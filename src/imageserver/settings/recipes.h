@@ -1,5 +1,5 @@
-// The settings of a photo as a whole, as a host hands them out, sets and stores them. Each function takes the lock of
-// the photo.
+// The settings of a photo as a whole, as a host hands them out, sets and stores them. Functions that get a PhotoState
+// take its lock.
 #pragma once
 
 #include <optional>
@@ -40,20 +40,20 @@ struct HeldBefore {
   uint32_t lookset = kLooksetAsShot;
   std::optional<double> brightness, contrast;  // of the tone curve
 };
-// What a host has written into a recipe moves the curve and the Looksets that the recipe holds too.
+// The host has written a setting: the tone curve and the preset blocks of the recipe follow.
 void CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBefore& before);
-// The same for all that `given` has brought into it.
+// The same after a merge, for all that `given` has brought.
 void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before);
 // A setting of the Lookset counts as its block has it. The single value may be that of another Lookset, and whoever
 // gets the recipe would write it into the block.
 void TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings);
-// Until somebody draws a rectangle, the shape of a photo's trimming counts in the orientation that it was shot in.
-// Brings a shape from there to how the photo is held: what is read without the photo is the shape that it shows.
+// Until somebody draws a rectangle, a photo stores the shape of its trimming for the orientation of the shot. A recipe
+// that leaves the photo gets the shape as the turned photo shows it.
 void TellShapeAsShown(ICZelPropertyContainer& photo, CZelRecipe& recipe);
-// Hosts know the strokes of retouching, a clicked white balance and the look from a file by the one setting that tells
-// of them.
+// What recipes hold beside a setting, and hosts know by that setting only: the strokes of retouching, the click of a
+// white balance, the look from a file.
 std::span<const ZelPropertyID> HeldBeside(ZelPropertyID id);
-// What a host has taken out must not come along in the blocks of the Looksets.
+// Takes a setting out with all that is held beside it, also out of the preset blocks.
 ZelError TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id);
 // For merging. The block of a Lookset has all its settings, also those that nobody has changed, so it comes along only
 // where each Lookset keeps its own.
