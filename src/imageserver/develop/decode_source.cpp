@@ -13,7 +13,7 @@ ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& s
                                           const CZelProcessImageInfo::Values& wanted, uint32_t halvings) {
   ZelImageAreaRecord area{};
   if (photo.parse->Get(prop::ImageArea, &area) != kZelError_None) throw CZelException(kZelError_NotAnImage);
-  if (area.validWidth == 0 || area.validHeight == 0) throw CZelException(kZelError_NullPointer);
+  if (area.validWidth == 0 || area.validHeight == 0) throw CZelException(kZelError_NullPointer);  // as other develops
   CZelPropertyServer::Source layers;
   layers.stream = photo.stream.get();
   layers.memory = &settings;
@@ -35,7 +35,8 @@ ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& s
   return run;
 }
 
-// The rest of the photo stands for the file as it was read; another program can have changed the picture since.
+// For files whose decoder takes the size from the file itself, where another program can have put another picture. RAW
+// decoders go by the areas that the photo knows.
 void CheckSize(const CZelImage& picture, const PhotoState& photo, uint32_t halvings) {
   const ZelImageAreaRecord area = photo.parse->Require(prop::ImageArea);
   const auto isHalved = [&](uint32_t side, uint32_t whole) {  // rounded down or up, as decoders do
@@ -63,7 +64,8 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
   const auto decoder = ZelCreateDevelopServer(run, photo.model);
   if (!decoder) throw CZelException(kZelError_OutOfMemory);
   const ZelError error = decoder->DecodeWholeSource(source.picture);
-  if (PictureHasMoved(photo)) return DecodeSource(photo, request, progress, halvings);  // read from its old place
+  // Another program moved the picture while it was read: once more, from the place that the photo knows by now.
+  if (PictureHasMoved(photo)) return DecodeSource(photo, request, progress, halvings);
   if (error != kZelError_None) {
     TakeDecodeFailure(photo, *run);
     throw CZelException(error);

@@ -13,8 +13,10 @@ void ApplyLensDiagnostics(CZelPropertyServer& run) {
   const auto* file = As<CZelFileStream>(run.stream());
   if (file && run.values.sequenceType == kZelProcessSequenceType_CVX && run.IsOn(prop::RestorationAmount))
     AppendToTextFile(ResourceFile(u"prs", u"log.txt"), "File : " + Narrow(file->GetPath().view()) + "\n");
-  if (const auto purple = ReadSwitch(u"prs.ini", "PurpleFringeCorrection"))
-    SetLensSetting(run, prop::PurpleFringeCorrection, uint32_t{*purple == 1}, *purple == 1);
+  if (const auto number = ReadSwitch(u"prs.ini", "PurpleFringeCorrection")) {
+    const bool on = *number == 1;
+    SetLensSetting(run, prop::PurpleFringeCorrection, uint32_t{on}, on);
+  }
 }
 
 }  // namespace zel

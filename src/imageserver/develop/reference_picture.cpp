@@ -4,9 +4,11 @@
 #include "property/process_wide.h"
 
 void zel::RefuseReferencePicture(const PhotoState& photo) {
-  // A host can switch automatic brightness on for one photo or, in the settings of the library, for all.
+  if (IsLimitedModeSet(photo.modes)) return;  // that mode does without reference pictures
+  // A host can switch automatic brightness on for one photo or, in the settings of the library, for all, also for those
+  // that were opened before.
   const auto library = ZelGetSystemRecipeObject();
-  const bool brightens = CZelCombinedRecipe(photo.layers()).StateOf(prop::AutoBrightness) != 0 ||
-                         (library && library->HasValue(prop::AutoBrightness) && library->StateOf(prop::AutoBrightness));
-  if (brightens && !IsLimitedModeSet(photo.modes)) throw CZelException(kZelError_NotSupported);
+  if (CZelCombinedRecipe(photo.layers()).StateOf(prop::AutoBrightness) != 0 ||
+      (library && library->HasValue(prop::AutoBrightness) && library->StateOf(prop::AutoBrightness) != 0))
+    throw CZelException(kZelError_NotSupported);
 }

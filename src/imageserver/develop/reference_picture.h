@@ -5,7 +5,7 @@
 
 namespace zel {
 
-// Throws 7 where a photo that offers one needs it.
+// For a photo that offers one: throws 7 where its automatic brightness is on.
 void RefuseReferencePicture(const PhotoState& photo);
 
 }  // namespace zel

@@ -13,13 +13,12 @@ namespace {
 
 std::atomic<bool> timing{false};
 
-// Whoever reads the line expects two types without their names.
+// Whoever reads the log knows two kinds of work without their names.
 const char* SequenceName(uint32_t type) {
-  const std::string_view name = ZelProcessSequenceTypeName(type);
-  return type == kZelProcessSequenceType_RGBClick || type == kZelProcessSequenceType_PrepareHilightShadowParameter ||
-                 name.starts_with("Unknown")
-             ? "kZelProcessSequenceType_Unknown"
-             : name.data();
+  const char* name = ZelProcessSequenceTypeName(type);
+  const bool hasName = !std::string_view(name).starts_with("Unknown") && type != kZelProcessSequenceType_RGBClick &&
+                       type != kZelProcessSequenceType_PrepareHilightShadowParameter;
+  return hasName ? name : "kZelProcessSequenceType_Unknown";
 }
 
 const char* LevelName(uint32_t level) { return level > 3 ? "kZelProcessLV_Unknown" : ZelProcessLVName(level); }
@@ -33,11 +32,11 @@ void LogProcessRequest(const PhotoState& photo, const ZelDevelopRequest& request
                        double seconds) {
   char image[128] = "";
   if (input)
-    std::snprintf(image, sizeof image, "] preImage=[size (%ux%u):valid (%d,%d)-(%dx%d)", input->width, input->height,
+    std::snprintf(image, sizeof image, " preImage=[size (%ux%u):valid (%d,%d)-(%dx%d)]", input->width, input->height,
                   ToInt(input->validRect.x), ToInt(input->validRect.y), ToInt(input->validRect.width),
                   ToInt(input->validRect.height));
-  const int whole = ToInt(seconds), hundredths = ToInt((seconds - whole) * 100);  // read as two numbers: 1.5 is 1.05 s
-  ZelDebugPrint("[Core] is=0x%x sq=[%s] lv=[%s] srcRect=[(%d,%d)-(%dx%d) ] dstSize=[(%dx%d)%s] devTime=[%d.%d(sec)]",
+  const int whole = ToInt(seconds), hundredths = ToInt((seconds - whole) * 100);  // no leading 0: 1.05 s shows as 1.5
+  ZelDebugPrint("[Core] is=0x%x sq=[%s] lv=[%s] srcRect=[(%d,%d)-(%dx%d) ] dstSize=[(%dx%d)]%s devTime=[%d.%d(sec)]",
                 static_cast<uint32_t>(reinterpret_cast<uintptr_t>(&photo)), SequenceName(request.sequence),
                 LevelName(request.level), request.rect.x, request.rect.y, static_cast<int>(request.rect.width),
                 static_cast<int>(request.rect.height), static_cast<int>(request.outputSize.width),

@@ -9,7 +9,7 @@ namespace zel {
 void SetRequestTiming(bool on);
 bool IsRequestTimingOn();
 
-// `input` may be null.
+// The line also tells the size of `input`, unless that is null.
 void LogProcessRequest(const PhotoState& photo, const ZelDevelopRequest& request, const CZelImage* input,
                        double seconds);
 

@@ -7,8 +7,9 @@ namespace zel {
 ZelRef<CZelRecipe> SettingsForDecoding(const ZelLayers& layers) {
   auto settings = MakeZel<CZelRecipe>();
   CZelCombinedRecipe view(layers);
-  for (const auto property : {prop::DecodeOption})
-    if (view.HasValue(property)) Check(view.CopyPropertyTo(*settings, property));
+  constexpr ZelPropertyID kReadByDecoders[] = {kZelPropertyDecodeOption};
+  for (const ZelPropertyID id : kReadByDecoders)
+    if (view.HasValue(id)) Check(view.CopyPropertyTo(*settings, id));
   return settings;
 }
 
@@ -17,8 +18,8 @@ std::vector<uint8_t> SourceKeyOf(const CZelPropertyContainer& settingsForDecodin
   for (const CZelPropertyContainer* layer : {&settingsForDecoding, &parse})
     for (const CZelProperty& property : layer->properties()) {
       const CZelAnyValue& value = property.value;
-      if (!value.data() || value.IsObject()) continue;
-      if (property.id == kZelPropertyRating) continue;  // the only one that saving a photo changes
+      if (!value.data() || value.IsObject()) continue;  // no decoder reads an object
+      if (property.id == kZelPropertyRating) continue;  // the only value that saving a photo changes
       key.Put(property.id).Put(value.size()).PutBytes({static_cast<const uint8_t*>(value.data()), value.size()});
     }
   return key.Take();
