@@ -39,7 +39,7 @@ class CZelProcessImageInfo : public CZelObject {
     uint32_t imageReductionMode = 0;  // 1: the reduction follows from the size that is asked for
     uint32_t gpuAccelerationMode = 0;
     uint32_t simdPriority = 0;
-    std::array<uint32_t, 33> reserved{};  // carried along as property 0x3E0010
+    std::array<uint32_t, 33> processingRecord{};  // of the sharpening with the second photodiodes; no host sets it
   } values;
 
   zel::ZelRef<CZelRecipe> recipe;         // stands above the recipe of the picture, for this request only

@@ -26,6 +26,11 @@ Image WithOwnPixels(const Image& image) {
   return own;
 }
 
+CZelImage* FirstOf(const CZelImageArray& images) {
+  constexpr uint32_t kAnyKind = 0;
+  return ZelFindImageInArray(&images, kAnyKind);
+}
+
 class ArrayRequest {
  public:
   ArrayRequest(PhotoMoment& photo, const ZelDevelopRequest& request, CZelImageArray& inputs)
@@ -33,7 +38,8 @@ class ArrayRequest {
   Images Run();
 
  private:
-  void RunPhotodiodeStage();
+  void RunPhotodiodeLevel();
+  void DevelopPhotodiodeStage();
   void AdjustParts();
   void AddMoirePicture();
   void DevelopOne();
@@ -79,36 +85,47 @@ void ArrayRequest::AttachInputs() {
   request_.info->attachedInput = ZelRef<CZelObject>::Retain(&inputs_);
 }
 
-void ArrayRequest::RunPhotodiodeStage() {
+// The first level measures the shot, the second aims the sharpening as the settings want it, and the others develop
+// what the second made.
+void ArrayRequest::RunPhotodiodeLevel() {
   if (request_.level == kZelProcessLV_1st || request_.level == kZelProcessLV_2nd) {
-    const Images made =
-        (request_.level == kZelProcessLV_1st ? RunSubEngineDecodeStage : RunSubEngineStage)(photo_, request_, inputs_);
+    const Images made = request_.level == kZelProcessLV_1st ? RunMeasuringStage(photo_, request_, inputs_)
+                                                            : RunAimingStage(photo_, request_, inputs_);
     for (const Image& image : *made) Append(image);
   } else if (request_.level == kZelProcessLV_All || request_.level == kZelProcessLV_3rd) {
-    CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage);
-    if (!stage) throw CZelException(kZelError_NullPointer);
-    AttachInputs();
-    request_.info->values.reserved = stage->processingRecord;
-    request_.sequence = kZelProcessSequenceType_Normal;
-    const Image developed = Develop(stage, kZelProcessLV_All);
-    made_ = nullptr;  // without what came beside the picture
-    Append(developed);
+    DevelopPhotodiodeStage();
   }
 }
 
-// The pictures behind the first one are its masks. The first level answers only them, the second both, and the whole
-// work in one go only the picture.
+void ArrayRequest::DevelopPhotodiodeStage() {
+  CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage);
+  if (!stage) throw CZelException(kZelError_NullPointer);
+  AttachInputs();
+  request_.info->values.processingRecord = stage->processingRecord;
+  request_.sequence = kZelProcessSequenceType_Normal;
+  const Image developed = Develop(stage, kZelProcessLV_All);
+  made_ = nullptr;  // without what came beside the picture
+  Append(developed);
+}
+
+// Behind the picture come others of it, the first of them without moire: from that the last group of adjustments is
+// painted. The second level only turns pictures, so the others pass that one whatever the level of the request is.
 void ArrayRequest::AdjustParts() {
-  const auto masks = MakeZel<CZelImageArray>();
-  for (uint32_t i = 1; i < inputs_.Count(); ++i) masks->Append(*inputs_.Item(i));
-  const bool inLevels = request_.level == kZelProcessLV_1st || request_.level == kZelProcessLV_2nd;
-  const bool withMasks = request_.level == kZelProcessLV_All && masks->Count() != 0;
-  const Image first = Develop(ZelFindImageInArray(&inputs_, 0), request_.level, withMasks ? masks.get() : nullptr);
-  if (request_.level != kZelProcessLV_1st) Append(first);
-  if (!inLevels) return;
+  CZelImage* const picture = FirstOf(inputs_);
+  const auto others = MakeZel<CZelImageArray>();
+  for (uint32_t i = 1; i < inputs_.Count(); ++i) others->Append(*inputs_.Item(i));
+  if (request_.level != kZelProcessLV_1st && request_.level != kZelProcessLV_2nd) {
+    const bool paints = request_.level == kZelProcessLV_All && others->Count() != 0;
+    Append(Develop(picture, request_.level, paints ? others.get() : nullptr));
+    return;
+  }
+  // The first level answers only the others. It develops the picture all the same: what cannot be developed fails here,
+  // and the photo keeps the tables for the second level.
+  const Image developed = Develop(picture, request_.level);
+  if (request_.level == kZelProcessLV_2nd) Append(developed);
   if (!made_) made_ = MakeZel<CZelImageArray>();
-  for (const Image& mask : *masks)
-    if (mask) Append(Develop(mask.get(), kZelProcessLV_2nd));
+  for (const Image& other : *others)
+    if (other) Append(Develop(other.get(), kZelProcessLV_2nd));
 }
 
 Image ArrayRequest::WithoutMoire(CZelImage& picture) const {
@@ -123,20 +140,22 @@ Image ArrayRequest::WithoutMoire(CZelImage& picture) const {
 }
 
 void ArrayRequest::AddMoirePicture() {
-  CZelImage* picture = ZelFindImageInArray(&inputs_, 0);
+  CZelImage* picture = FirstOf(inputs_);
   if (!picture) return;
-  if (inputs_.Count() == 1) inputs_.Append(WithoutMoire(*picture));  // else the host has it already
+  // The answer is the host's own array, which may hold the second picture already.
+  if (inputs_.Count() == 1) inputs_.Append(WithoutMoire(*picture));
   made_ = Images::Retain(&inputs_);
 }
 
 bool ArrayRequest::PaintsWithoutMoire() const {
-  ZelPartAdjustmentState switches{};  // whether each group has strokes, then whether it shows
-  return ReadValue(photo_, prop::PartAdjustmentState, &switches) == kZelError_None && switches[kZelMoireGroup] == 1 &&
-         switches[kZelPartGroupCount + kZelMoireGroup] == 1;
+  ZelPartAdjustmentState state{};
+  if (ReadValue(photo_, prop::PartAdjustmentState, &state) != kZelError_None) return false;
+  const uint32_t hasStrokes = state[kZelMoireGroup], isSwitchedOn = state[kZelPartGroupCount + kZelMoireGroup];
+  return hasStrokes == 1 && isSwitchedOn == 1;
 }
 
 void ArrayRequest::DevelopOne() {
-  CZelImage* input = ZelFindImageInArray(&inputs_, 0);
+  CZelImage* input = FirstOf(inputs_);
   if (UsesPhotodiodeMaps(request_.sequence, request_.level)) {
     CZelCombinedRecipe settings(LayersOf(photo_, request_));
     if (ZelIsDvSettingActive(settings)) {
@@ -151,7 +170,7 @@ void ArrayRequest::DevelopOne() {
 
 Images ArrayRequest::Run() {
   if (request_.sequence == kZelProcessSequenceType_Photodiodes && photo_.facts.dualPhotodiode != 0) {
-    RunPhotodiodeStage();
+    RunPhotodiodeLevel();
   } else if (request_.sequence == kZelProcessSequenceType_PartAdjustment) {
     AdjustParts();
   } else if (request_.sequence == kZelProcessSequenceType_ColorMoire) {

@@ -6,12 +6,12 @@
 namespace zel {
 
 PhotoMoment::PhotoMoment(PhotoState& photo, const ReadyScope&)
-    : PhotoState(photo, ForRequest{}), photo_(photo), tablesOfPhoto_(photo.process) {
-  if (status.showsPlayedFrame) {  // the player goes on from there; pictures are of the selected frame
+    : PhotoState(photo, ForRequest{}), photo_(photo), processOfPhoto_(photo.process) {
+  if (status.showsPlayedFrame) {  // a player goes on with the photo; this copy goes back to the selected frame
     LeavePlayedFrame(*this);
     Check(Refresh(*this));
   }
-  const LockScope scope(*fileUse->lock);
+  const LockScope scope(*fileUse->lock);  // a save that has begun did not count this request
   ++fileUse->requests;
 }
 
@@ -24,27 +24,44 @@ PhotoMoment::~PhotoMoment() {
   }));
 }
 
+// Whether the photo can use what was made for this copy. It cannot once it shows another frame or HDR mode, or has new
+// lens data or looks, which bring new process data with them.
+bool PhotoMoment::StillFitsPhoto() const {
+  const auto frameOf = [](const PhotoState& shown) { return shown.parse->GetOr(prop::ParsedFrameIndex, 0); };
+  return photo_.process.get() == processOfPhoto_.get() && !photo_.status.showsPlayedFrame &&
+         frameOf(photo_) == frameOf(*this) && photo_.modes.hdr == modes.hdr;
+}
+
+void PhotoMoment::HandBackTables() {
+  if (!process) return;
+  CZelProcessData& tables = EnsureProcessData(photo_);
+  if (process->prepared) {  // else no develop has made any
+    tables.SetColorSpace(process->colorSpace());
+    tables.SetRawStageSetting(process->rawStageSetting());
+    tables.KeepCachesOf(*process);
+  }
+  process->CopyAllTo(tables);
+}
+
+// What a restoration found out about the photo is one of its settings from then on. The request may have restored with
+// other settings than those of the photo, which have to want it too.
+void PhotoMoment::HandBackAnalysis() {
+  constexpr ZelPropertyID kAnalysis = kZelPropertyRestorationAnalysis;
+  const auto* made = memory->GetObject<CZelObject>(kAnalysis);
+  CZelCombinedRecipe settings(photo_.layers());
+  if (made && settings.IsOn(prop::RestorationAmount) && !settings.HasValue(kAnalysis))
+    photo_.memory->SetObjectIfHeld(kAnalysis, made);
+}
+
 void PhotoMoment::HandBack() {
   const LockScope scope(*photo_.lock);
-  const auto frameOf = [](const PhotoState& shown) { return shown.parse->GetOr(prop::ParsedFrameIndex, 0); };
-  // What was made for another frame or HDR mode, or before new lens data and looks came, is of no use to the photo.
-  if (photo_.process.get() == tablesOfPhoto_.get() && !photo_.status.showsPlayedFrame &&
-      frameOf(photo_) == frameOf(*this) && photo_.modes.hdr == modes.hdr) {
-    if (process) {
-      CZelProcessData& tables = EnsureProcessData(photo_);
-      if (process->prepared) {
-        tables.SetColorSpace(process->colorSpace());
-        tables.SetRawStageSetting(process->rawStageSetting());
-        tables.KeepCachesOf(*process);
-      }
-      process->CopyAllTo(tables);
+  if (StillFitsPhoto()) {
+    HandBackTables();
+    if (kept.shrinkImage) {
+      photo_.kept.shrinkImage = kept.shrinkImage;
+      photo_.kept.shrinkKey = kept.shrinkKey;
     }
-    if (kept.shrinkImage) photo_.kept.shrinkImage = kept.shrinkImage, photo_.kept.shrinkKey = kept.shrinkKey;
-    constexpr ZelPropertyID kAnalysis = kZelPropertyRestorationAnalysis;
-    CZelCombinedRecipe own(photo_.layers());  // the request may have had other settings
-    if (const auto* made = memory->GetObject<CZelObject>(kAnalysis);
-        made && own.IsOn(prop::RestorationAmount) && !own.HasValue(kAnalysis))
-      photo_.memory->SetObjectIfHeld(kAnalysis, made);
+    HandBackAnalysis();
     if (photo_.status.developable && !status.developable) {
       photo_.status.developable = false;
       CleanUpParseData(photo_);

@@ -20,9 +20,12 @@ class PhotoMoment : public PhotoState {
  private:
   PhotoMoment(PhotoState& photo, const ReadyScope&);
   void HandBack();
+  bool StillFitsPhoto() const;
+  void HandBackTables();
+  void HandBackAnalysis();
 
   PhotoState& photo_;
-  const ZelRef<CZelProcessData> tablesOfPhoto_;
+  const ZelRef<CZelProcessData> processOfPhoto_;  // as it was when this copy was taken
 };
 
 }  // namespace zel

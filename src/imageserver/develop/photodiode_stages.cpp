@@ -15,25 +15,25 @@ ZelRef<CZelPropertyServer> ParametersOfStage(PhotoState& photo, const ZelDevelop
   stage.sequence = kZelProcessSequenceType_Photodiodes;
   stage.level = level;
   stage.recipe = request.recipe ? request.recipe : request.info->recipe.get();
-  stage.prepare = false;
+  stage.prepare = false;  // the stages work on the plain samples
   return BuildDevelopParameters(photo, stage);
 }
 
 }  // namespace
 
-Images RunSubEngineDecodeStage(PhotoState& photo, const ZelDevelopRequest& request, const CZelImageArray& inputs) {
+Images RunMeasuringStage(PhotoState& photo, const ZelDevelopRequest& request, const CZelImageArray& inputs) {
   return BuildSpecialProcessingImages(ParametersOfStage(photo, request, kZelProcessLV_1st), inputs);
 }
 
-Images RunSubEngineStage(PhotoState& photo, const ZelDevelopRequest& request, const CZelImageArray& inputs) {
+Images RunAimingStage(PhotoState& photo, const ZelDevelopRequest& request, const CZelImageArray& inputs) {
   const auto run = ParametersOfStage(photo, request, kZelProcessLV_2nd);
   RefuseOtherPhotodiodeSettings(*run);
   Images made = AimPhotodiodeSharpening(*run, inputs);
-  request.info->values.reserved = ZelFindImageInArray(made.get(), kImageKind_Stage)->processingRecord;
+  request.info->values.processingRecord = ZelFindImageInArray(made.get(), kImageKind_Stage)->processingRecord;
   return made;
 }
 
-Images RunSubEngineStages(PhotoState& photo, const ZelDevelopRequest& request, const Source& source) {
+Images RunBothPhotodiodeStages(PhotoState& photo, const ZelDevelopRequest& request, const Source& source) {
   const auto inputs = MakeZel<CZelImageArray>();
   inputs->Append(source.picture);
   const auto& store = source.store;
@@ -41,7 +41,7 @@ Images RunSubEngineStages(PhotoState& photo, const ZelDevelopRequest& request, c
   if (store) certainty = store->Find(source.key, DecodedSource::kCertaintyMap);
   if (store) shift = store->Find(source.key, DecodedSource::kShiftMap);
   if (!certainty || !shift) {
-    const Images measured = RunSubEngineDecodeStage(photo, request, *inputs);
+    const Images measured = RunMeasuringStage(photo, request, *inputs);
     certainty = ZelRef<CZelImage>::Retain(ZelFindImageInArray(measured.get(), kImageKind_Certainty));
     shift = ZelRef<CZelImage>::Retain(ZelFindImageInArray(measured.get(), kImageKind_Shift));
     if (store) store->Keep(source.key, certainty, DecodedSource::kCertaintyMap);
@@ -49,7 +49,7 @@ Images RunSubEngineStages(PhotoState& photo, const ZelDevelopRequest& request, c
   }
   inputs->Append(certainty);
   inputs->Append(shift);
-  return RunSubEngineStage(photo, request, *inputs);
+  return RunAimingStage(photo, request, *inputs);
 }
 
 }  // namespace zel

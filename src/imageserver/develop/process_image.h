@@ -1,5 +1,5 @@
-// Requests for pictures, from the host's call on: brings what it asks into one form, decodes the source when no earlier
-// request left one, and gives the picture the size that was asked for. `request.info` is required.
+// Requests for pictures, from the host's call on: completes what the host asks, has it developed, and gives the picture
+// the size that was asked for. `request.info` is required.
 #pragma once
 
 #include "imageserver/develop/photo_moment.h"
