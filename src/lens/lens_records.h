@@ -39,6 +39,9 @@ struct ZelLensEntry {
 static_assert(sizeof(ZelLensEntry) == 712 && offsetof(ZelLensEntry, Distortion) == 606 &&
               offsetof(ZelLensEntry, lensID) == 704);
 
+// The lower half of the lens ids that tell the lens in their upper half.
+inline constexpr uint32_t kLensWithSecondId = 0xEEFE;
+
 // kZelPropertyLensManufacturingCorrection: how this one lens deviates from its design.
 struct ZelLensManuCorrection {
   uint8_t valid;

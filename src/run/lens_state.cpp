@@ -3,6 +3,7 @@
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
 #include "lens/compact_lens_records.h"
+#include "lens/lens_records.h"
 #include "lens/optical_centre.h"
 #include "lens/restoration/data_files.h"
 #include "platform/lensresources/lens_resources.h"
@@ -29,12 +30,11 @@ ZelError zel::ZelCheckCVXLensData(ICZelPropertyContainer* parseData, uint32_t* a
   const uint32_t lens = parseData->GetOr(prop::LensID, 0);
   const uint32_t shortest = parseData->GetOr(prop::ShortestFocalLength, 0);
   const uint32_t longest = parseData->GetOr(prop::LongestFocalLength, 0);
-  constexpr uint32_t kLensWithoutChip = 0xEEFE;
   uint32_t file = 0, found = 0;
   ZelError error = ZelLensResourceGetLensFileId(lens, shortest, longest, &file);
   if (error == kZelError_None) error = ZelLensResourceGetCVXAvailability(lens, shortest, longest, &found);
   if (error == kZelError_None) *available = found;
-  return (lens & 0xFFFF) == kLensWithoutChip ? kZelError_None : error;
+  return (lens & 0xFFFF) == kLensWithSecondId ? kZelError_None : error;
 }
 
 bool zel::ZelIsCVXEnabled(ICZelPropertyContainer& settings, ICZelPropertyContainer& parseData) {

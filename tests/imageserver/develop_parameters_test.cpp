@@ -21,13 +21,13 @@ TEST(DevelopParameters, AReadJpegDevelopsWithNeutralSettings) {
   EXPECT_EQ(Value<uint32_t>(*run, kZelPropertyColorSpace), 1u);
   EXPECT_EQ(Value<uint32_t>(*run, kZelPropertyRunColorSpace), 1u);
   EXPECT_EQ(Value<double>(*run, kZelPropertySaturation), 100.0);
-  EXPECT_FALSE(HasDevelopEdits(*run));
+  EXPECT_FALSE(HasCurveOrColourEdits(*run));
   EXPECT_TRUE(run->processData()->slot(ZelCacheSlot::UserCurve).key().has_value());
 
   // What a run changes is its own, and what the host changes later does not reach the run.
   ASSERT_EQ(run->Set(prop::Saturation, 10.0), kZelError_None);
   EXPECT_EQ(Value<double>(*photo, kZelPropertySaturation), 100.0);
-  EXPECT_TRUE(HasDevelopEdits(*run));
+  EXPECT_TRUE(HasCurveOrColourEdits(*run));
 }
 
 TEST(DevelopParameters, TablesTravelBetweenThePhotoAndItsRuns) {

@@ -20,18 +20,18 @@
 namespace zel {
 namespace {
 
-// Levels can carry marks in their bit depth: that they replace others, or came from another photo.
+// The bit depth of levels can carry marks: that these are to be replaced, or came from another photo. The refresh has
+// acted on them. Of a Lookset only the one in use matters here.
 void ClearLevelMarks(CZelPropertyContainer* recipe) {
   if (!recipe) return;
   const auto clear = [recipe](ZelPropertyID id, size_t offset) {
-    if (id == 0 || !recipe->HasValue(id)) return;
-    double bitDepth = 0;
     // Stored records can be shorter than they should be; for editing they have their full length.
-    auto* place = static_cast<uint8_t*>(recipe->EditValue(id));
-    if (!place) return;
-    std::memcpy(&bitDepth, place + offset, sizeof bitDepth);
-    const double plain = PlainBitDepth(bitDepth);
-    std::memcpy(place + offset, &plain, sizeof plain);
+    auto* record = static_cast<uint8_t*>(recipe->EditValue(id));
+    if (!record) return;
+    double bitDepth = 0;
+    std::memcpy(&bitDepth, record + offset, sizeof bitDepth);
+    bitDepth = PlainBitDepth(bitDepth);
+    std::memcpy(record + offset, &bitDepth, sizeof bitDepth);
   };
   clear(prop::LevelRecord, 0);
   clear(ZelLooksetPropertyId(recipe->GetOr(prop::LooksetID, kNoLookset)), offsetof(ZelPresetBlock, levels));
@@ -74,36 +74,35 @@ void DropUndoneStamps(const ZelLayers& layers) {
     if (history && history->CanRedo())
       if (auto* own = static_cast<CZelObject*>(layer->EditValue(kZelPropertyCopyStampHistory)))
         As<CZelCopyStampHistoryData>(own)->TruncateAfterCurrent();
-    break;
+    return;  // the other layers are covered by this one
   }
 }
 
-// The tables that steps look their values up in. The run takes those that the photo has.
+// The tables that steps look their values up in. The run takes over those of the photo that still hold, makes the
+// others, and leaves all of them to the photo.
 void PrepareTables(PhotoState& photo, const ZelDevelopRequest& request, CZelPropertyServer& run) {
-  CZelProcessData& process = *run.processData();
-  Check(PrepareModelParameterTables(process, run, photo.model.get()));
-  process.TakeCachesFrom(*photo.process);
+  CZelProcessData& tables = *run.processData();
+  const auto askCamera = [&] { Check(PrepareModelParameterTables(tables, run, photo.model.get())); };
+  askCamera();
+  tables.TakeCachesFrom(*photo.process);
   if (!request.prepare) return;
 
   DropUndoneStamps(run.layers());
-  Check(PrepareWhiteBalance(process, run));
-  // The camera module is asked once more, now that the white balance is known; not for older system cameras.
+  Check(PrepareWhiteBalance(tables, run));
+  // The answers of a camera can go by the white balance, which is known only now. Older system cameras are asked once.
   const uint32_t model = run.GetOr(prop::ModelID, 0);
-  if (run.HasValue(prop::ModelID) && !(ZelIsHighBitSystemCameraModel(model) && GetModelIndex(model) < 98))
-    Check(PrepareModelParameterTables(process, run, photo.model.get()));
-  Check(PrepareForImageServer(process, run));
-  // The first level of a composite has balanced the white already.
-  if ((request.sequence == kZelProcessSequenceType_ExpComposite ||
-       request.sequence == kZelProcessSequenceType_HDRComposite) &&
-      request.level != kZelProcessLV_1st) {
+  const bool isOlderSystemCamera = ZelIsHighBitSystemCameraModel(model) && GetModelIndex(model) < 98;
+  if (!isOlderSystemCamera) askCamera();
+  Check(PrepareForImageServer(tables, run));
+  if (request.isOfMergedPicture()) {  // whose shots have had their white balance
     constexpr std::array<int32_t, 4> kNeutral = {1024, 1024, 1024, 1024};
     for (const ZelPropertyID id :
          {kZelPropertyRunWhiteBalanceGains, kZelPropertyRunPreviewGains, kZelPropertyChannelGains})
-      process.SetIfHeld(id, kNeutral);
+      tables.SetIfHeld(id, kNeutral);
   }
   if (ZelIsImageParameterLogEnabled()) DumpVignettingTable(run);
-  photo.process->KeepCachesOf(process);
-  process.CopyAllTo(*photo.process);
+  photo.process->KeepCachesOf(tables);
+  tables.CopyAllTo(*photo.process);
 }
 
 }  // namespace
@@ -117,7 +116,8 @@ ZelRef<CZelPropertyServer> BuildDevelopParameters(PhotoState& photo, const ZelDe
   ClearLevelMarks(layers.memory);
   auto run = MakeRun(photo, request, layers);
   ApplyRunRules(photo, request, *run);
-  if (run->values.hdrSubMode == kHdrKept && !HasDevelopEdits(*run))
+  // Without such edits a picture that is kept for HDR output holds light instead of codes, up to the full scale.
+  if (run->values.hdrSubMode == kHdrKept && !HasCurveOrColourEdits(*run))
     run->processData()->SetIfHeld(prop::RunHDRFullScale, 1);
   if (photo.status.developable) PrepareTables(photo, request, *run);
   return run;
@@ -127,10 +127,10 @@ ZelRef<CZelPropertyServer> BuildDefaultDevelopParameters(PhotoState& photo) {
   return BuildDevelopParameters(photo, {});
 }
 
-bool HasDevelopEdits(CZelPropertyServer& parameters) {
-  CZelPropertyContainer* captured = parameters.layers().atCapture;
-  if (!captured || !parameters.processData()) return false;
-  CZelCombinedRecipe settings(parameters.layers());
+bool HasCurveOrColourEdits(CZelPropertyServer& run) {
+  CZelPropertyContainer* captured = run.layers().atCapture;
+  if (!captured) return false;
+  CZelCombinedRecipe settings(run.layers());
   ZelToneCurveSet neutral, curves;
   InitToneCurveSet(&neutral);
   curves = neutral;

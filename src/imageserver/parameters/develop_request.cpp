@@ -18,23 +18,28 @@ kZelProcessSequenceType SequenceToRun(const ZelDevelopRequest& request) {
              : kZelProcessSequenceType_Normal;
 }
 
+// How far a picture is reduced while it is developed; the rest is done when it gets its size. A full view keeps at
+// least half of its size. Thumbnails and second levels, which go on from a finished picture, do so only where dust is
+// deleted.
 kZelProcessRatio RatioOf(const PhotoState& photo, const ZelDevelopRequest& request) {
-  CZelCombinedRecipe view(LayersOf(photo, request));
-  // The source is reduced to half of its size, but no further.
-  bool halfSizeAtMost = request.source != kZelImageSrc_Thumbnail && request.source != kZelImageSrc_DCFThumbnail &&
-                        request.level != kZelProcessLV_2nd;
-  if (const auto* dust = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory))
-    halfSizeAtMost |= dust->status() == 0 && dust->HasDustDeleteRecord();
+  const bool isThumbnail = request.source == kZelImageSrc_Thumbnail || request.source == kZelImageSrc_DCFThumbnail;
+  CZelCombinedRecipe settings(LayersOf(photo, request));
+  const auto* dust = settings.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
+  const bool deletesDust = dust && dust->status() == 0 && dust->HasDustDeleteRecord();
+  const bool atLeastHalfSize = (!isThumbnail && request.level != kZelProcessLV_2nd) || deletesDust;
   uint32_t ratio = 0;
-  Check(ZelSelectProcessRatio(request.rect, request.outputSize.width, &ratio, nullptr, halfSizeAtMost));
+  Check(ZelSelectProcessRatio(request.rect, request.outputSize.width, &ratio, nullptr, atLeastHalfSize));
   return static_cast<kZelProcessRatio>(ratio);
 }
 
-uint32_t HdrSubModeOf(const ZelDevelopRequest& request, std::optional<uint32_t> wanted) {
-  const uint32_t before = request.input ? request.input->hdrSubMode : 0, asked = wanted.value_or(before);
-  if (before == kHdrAsItIs || !IsRetouching(request.sequence)) return asked;
+// What becomes of the light of an HDR picture. Retouching goes on from a picture for which that is decided, unless it
+// still has its codes. What was kept for HDR output cannot be made ordinary any more.
+uint32_t HdrOutputOf(const ZelDevelopRequest& request, std::optional<uint32_t> wanted) {
+  const uint32_t before = request.input ? request.input->hdrSubMode : uint32_t{kHdrAsItIs};
+  const uint32_t asked = wanted.value_or(before);
+  if (!IsRetouching(request.sequence) || before == kHdrAsItIs) return asked;
   if (before == kHdrKept && asked == kHdrToSdr) throw CZelException(kZelError_NotSupported);
-  return before;  // the picture was developed with that
+  return before;
 }
 
 }  // namespace
@@ -72,7 +77,7 @@ RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request) {
       .sourceRect = request.rect,
       .outputSize = request.outputSize,
       .developQuality = photo.facts.isRaw() ? wanted.developQuality.value_or(kFullQuality) : kFullQuality,
-      .hdrSubMode = HdrSubModeOf(request, wanted.hdrQuality),
+      .hdrSubMode = HdrOutputOf(request, wanted.hdrQuality),
       .threadPriority = wanted.threadPriority.value_or(kUsualPriority),
       .developThreadCount = ThreadCountOf(wanted),
       .simdPriority = wanted.simdPriority,
@@ -82,13 +87,12 @@ RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request) {
       .keepSourceDepth = request.keepSourceDepth,
       .ownSource = request.ownSource,
       .packageFile = photo.facts.package};
-  const bool composite = request.sequence == kZelProcessSequenceType_ExpComposite ||
-                         request.sequence == kZelProcessSequenceType_HDRComposite;
-  if (composite && request.level != kZelProcessLV_1st && input) {
+  if (request.isOfMergedPicture() && input) {  // the first level has chosen the size
     values.ratio = static_cast<kZelProcessRatio>(input->processRatio);
     values.freeScale = input->scale;
   }
-  // At half of the size and less there is one quality.
+  // The demosaicing for half of the size and less has one quality. Small RAW files need none, and the legacy engine has
+  // its own.
   if (photo.facts.isRaw() && !photo.facts.smallRaw && !photo.usesLegacyEngine() &&
       values.imageSource == kZelImageSrc_FullView && values.ratio != kZelProcessRatio_Full)
     values.developQuality = kReducedQuality;

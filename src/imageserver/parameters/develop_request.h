@@ -26,11 +26,15 @@ struct ZelDevelopRequest {
   // Stands in the place of the memory recipe, the photo's or that of `info`, for this request only; may be null.
   CZelRecipe* recipe = nullptr;
 
-  bool keepSourceDepth = false;  // see RunValues
+  bool keepSourceDepth = false;  // both as in RunValues
   bool ownSource = false;
   bool prepare = true;  // also white balance, lens data and tables
 
-  // Takes the white balance from the cloud's settings.
+  bool isComposite() const {
+    return sequence == kZelProcessSequenceType_ExpComposite || sequence == kZelProcessSequenceType_HDRComposite;
+  }
+  // The first level of a composite is for its shots.
+  bool isOfMergedPicture() const { return isComposite() && level != kZelProcessLV_1st; }
   bool isForCloud() const { return info && info->values.cloudImageMode == kZelCloudImage; }
 };
 
@@ -38,13 +42,14 @@ namespace zel {
 
 // The layers that a request is developed with. For the duration of the lock.
 ZelLayers LayersOf(const PhotoLayers& photo, const ZelDevelopRequest& request);
-// The size at which a picture of the file is shown with these; throws 13 for a photo without any.
+// The size at which a picture of the file is shown with these settings; throws kZelError_DataMissing where it has none.
 tagZelSize ShownSize(const ZelLayers& layers, kZelImageSrc source);
 inline tagZelSize FullViewSize(const ZelLayers& layers) { return ShownSize(layers, kZelImageSrc_FullView); }
 inline constexpr uint32_t kUsualPriority = 4;  // of threads, where the host sets none
 // Below 0: automatic, for which hosts set the four top bits.
 int32_t ThreadCountOf(const CZelProcessImageInfo::Values& wanted);
-// All that the steps of a develop see of the request. Throws 7 where the input was made for another kind of HDR output.
+// All that the steps of a develop see of the request. Throws kZelError_NotSupported where retouching is asked to make
+// an ordinary picture of one that was kept for HDR output.
 RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request);
 
 }  // namespace zel

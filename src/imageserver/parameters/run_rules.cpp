@@ -6,6 +6,7 @@
 #include "camera/model_table.h"
 #include "camera/request_names.h"
 #include "colour/curves/curve_records.h"
+#include "colour/looks/lookset_id.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
@@ -16,10 +17,6 @@
 
 namespace zel {
 namespace {
-
-bool ZelAllowsWideColourSpaceModel(uint32_t model) {
-  return ZelIsHighBitSystemCameraModel(model) || (IsRecentModel(model) && ZelIsSystemCameraModel(model));
-}
 
 class RunRules {
  public:
@@ -33,61 +30,58 @@ class RunRules {
   void ApplyLimitedMode();
   void ApplyClick();
   void ApplyLookset();
+  void ApplyLevels(const ZelPresetLevels& ofLookset);
+  void ApplySharpness();
   void ApplyHeif();
-  void ApplyModelRules();
+  void ApplyHDRMode();
+  void ApplyHighlightRange();
+  void ApplyComposite();
   void ApplyExposure();
   void ApplyLensRestoration(bool enabled);
   void ApplyLiraReference();
-  void ApplyLinearTone(bool asShotSelected);
+  void ApplyLinearTone(bool hasLookAsShot);
   void ApplyRawSize();
   void ApplyColourSpace();
+  uint32_t OfferedColourSpace(uint32_t wanted) const;
 
   template <class T>
   void Set(Property<T> property, const std::type_identity_t<T>& value) {
     run_.SetIfHeld(property, value);
   }
-  // A setting that is off, whatever the layers say.
+  // The value is written too, as a layer covers those below it only with a value.
   template <class T>
-  void SetOff(Property<T> property, const std::type_identity_t<T>& value) {
+  void SetWithState(Property<T> property, const std::type_identity_t<T>& value, uint32_t state) {
     run_.SetIfHeld(property, value);
-    run_.SetStateIfHeld(property.id, 0);
+    run_.SetStateIfHeld(property.id, state);
   }
-  // Switches a setting off and keeps its value. That is written too, as a layer covers those below it only with a
-  // value.
   template <class T>
   void SwitchOff(Property<T> property) {
-    T value{};
-    if (run_.Get(property, &value) == kZelError_None) SetOff(property, value);
-  }
-  void SwitchOffAutoBrightness() { SetOff(prop::AutoBrightness, kNoValue); }
-  // "As shot" as the file recorded it.
-  uint32_t RecordedLookset(uint32_t lookset) const {
-    if (lookset == kLooksetAsShot) run_.ReadIfPresent(prop::LooksetID.System(), &lookset);
-    return lookset;
+    if (T value{}; run_.Get(property, &value) == kZelError_None) SetWithState(property, value, 0);
   }
 
   PhotoState& photo_;
   const ZelDevelopRequest& request_;
   CZelPropertyServer& run_;
   const kZelProcessSequenceType sequence_ = run_.values.sequenceType;
+  const bool isDoubleExposure_ = sequence_ == kZelProcessSequenceType_ExpComposite;
   const uint32_t model_ = run_.GetOr(prop::ModelID, 0), index_ = GetModelIndex(model_);
   const bool embedded_ = ZelIsEmbeddedImageSource(run_.values.imageSource);  // a picture that lies ready in the file
   const bool raw_ = photo_.facts.isRaw() && !embedded_;                      // RAW data are developed
-  uint32_t lookset_ = kNoLookset;
-  bool gamutShot_ = false;   // shot for the camera's own colour tables
-  bool gamutTable_ = false;  // and developed with them, as only limited mode does
+  const bool limited_ = IsLimitedModeSet(photo_.modes);
+  // Shot for the camera's own colour tables; and developed with them, as only limited mode does.
+  const bool gamutShot_ = run_.GetOr(prop::AsShotUseGamutTable, 0) != 0;
+  const bool usesGamutTable_ = limited_ && gamutShot_ && run_.GetOr(prop::UseGamutTable, 0) != 0;
 };
 
 // The planes at the end of a package count only where a balanced mosaic reaches the full demosaicing at its own size:
 // that is where their balance is taken off again.
 void RunRules::ApplyPackage() {
-  if (run_.StateOf(prop::PackagePlanes) == 0) return;
   const bool usable = !request_.isForCloud() && run_.GetOr(prop::PackageBlockLength, 0) != 0 &&
                       run_.values.ratio == kZelProcessRatio_Full && run_.values.imageSource == kZelImageSrc_FullView &&
                       sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX &&
                       run_.values.developQuality != kFastQuality && run_.GetOr(prop::RawSizeCode, 1) == 1 &&
                       !IsInfraredShot(run_);
-  if (!usable) SetOff(prop::PackagePlanes, 0.0);
+  if (!usable) SwitchOff(prop::PackagePlanes);
 }
 
 void RunRules::ApplyCloudMode() {
@@ -95,28 +89,26 @@ void RunRules::ApplyCloudMode() {
   Set(prop::WhiteBalanceMode, kZelWhiteBalance_SecondAuto);
   Set(prop::TintShift, 0.0);
   Set(prop::TemperatureShift, 0.0);
-  SetOff(prop::VignettingCorrection, 0.0);
+  SetWithState(prop::VignettingCorrection, 0.0, 0);
 }
 
 void RunRules::ApplyLimitedMode() {
-  const bool limited = IsLimitedModeSet(photo_.modes);
-  gamutShot_ = run_.GetOr(prop::AsShotUseGamutTable, 0) != 0;
-  gamutTable_ = limited && gamutShot_ && run_.GetOr(prop::UseGamutTable, 0) != 0;
-  if (!limited) return;
+  if (!limited_) return;
   const ZelLayers layers = run_.layers();
   for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture})
-    if (layer) ResetEditsForDevelopMode(*layer, gamutTable_, index_);
+    if (layer) ResetHiddenEdits(*layer, usesGamutTable_, index_);
   for (CZelPropertyContainer* layer : {layers.memory, layers.file}) {
     if (!layer) continue;
     if (!gamutShot_) ResetGamutTableSettings(*layer);
-    if (gamutTable_) ResetPresetSettings(*layer);
+    if (usesGamutTable_) ResetPresetSettings(*layer);
   }
+  // HDR mode has levels of its own, and may just have been taken out.
   const bool hdr = run_.GetOr(prop::HDRMode, 0) != 0;
-  const Property<int32_t> white = hdr ? prop::HDRWhiteLevel : prop::StandardWhiteLevel;
-  const Property<int32_t> clip = hdr ? prop::HDRClipLevel : prop::StandardClipLevel;
   constexpr int32_t kWhiteOf12Bits = 4095;
-  layers.parse->SetIfHeld(prop::WhiteLevel, run_.GetOr(white, kWhiteOf12Bits));
-  layers.parse->SetIfHeld(prop::ClipLevel, run_.GetOr(clip, kWhiteOf12Bits));
+  layers.parse->SetIfHeld(prop::WhiteLevel,
+                          run_.GetOr(hdr ? prop::HDRWhiteLevel : prop::StandardWhiteLevel, kWhiteOf12Bits));
+  layers.parse->SetIfHeld(prop::ClipLevel,
+                          run_.GetOr(hdr ? prop::HDRClipLevel : prop::StandardClipLevel, kWhiteOf12Bits));
 }
 
 // Colours are clicked on a picture without the curves and colours of the host. Its first level is an ordinary preview.
@@ -131,40 +123,42 @@ void RunRules::ApplyClick() {
     if (captured->HasValue(id)) captured->CopyIfHeld(*run_.layers().memory, id);
 }
 
-// The preset in use hands its settings over to those that the steps read.
+// The Lookset in use hands its settings over to those that the steps read.
 void RunRules::ApplyLookset() {
-  lookset_ = run_.GetOr(prop::LooksetID, kNoLookset);
-  if (!photo_.facts.offersLookset135 && lookset_ == kLookset135) {
-    lookset_ = kLooksetStandard;
-    Set(prop::LooksetID, lookset_);
+  const uint32_t chosen = run_.GetOr(prop::LooksetID, kNoLookset);
+  uint32_t lookset = chosen == kLookset135 && !photo_.facts.offersLookset135 ? uint32_t{kLooksetStandard} : chosen;
+  const bool exists = ZelLooksetPropertyId(lookset) != 0;
+  if (!exists && photo_.facts.isRaw()) lookset = kLooksetAsShot;
+  if (lookset != chosen) Set(prop::LooksetID, lookset);
+
+  ZelPresetBlock block;
+  if (!ReadPresetBlock(run_, ZelLooksetPropertyId(lookset), &block)) return;
+  ZelApplyPresetBlockToRecipe(*run_.layers().memory, block);
+  ApplyLevels(block.levels);
+}
+
+void RunRules::ApplyLevels(const ZelPresetLevels& ofLookset) {
+  ZelLevelRecord record{};
+  run_.ReadRecord(prop::LevelRecord, &record);
+  record.levels = ofLookset;
+  record.levels.bitDepth = PlainBitDepth(ofLookset.bitDepth);
+  run_.SetIfHeld(prop::RunLevelRecord, record);
+  if (run_.GetOr(prop::HDRMode, 0) != 0) {
+    // The range of HDR output, levels 4 and 5, is read from RunLevelRecord alone.
+    record.levels.level4 = kZelDefaultPresetLevels.level4;
+    record.levels.level5 = kZelDefaultPresetLevels.level5;
+    Set(prop::ColorSpace, kZelColorSpace_sRGB);
   }
-  if (photo_.facts.isRaw() && ZelLooksetPropertyId(lookset_) == 0) {  // a number that is no Lookset
-    lookset_ = kLooksetAsShot;
-    Set(prop::LooksetID, lookset_);
-  }
-  ZelPresetBlock block{};
-  block.levels = kZelDefaultPresetLevels;
-  const ZelPropertyID place = ZelLooksetPropertyId(lookset_);
-  if (place != 0 && run_.ReadRecord(place, &block)) {
-    ZelLevelRecord levels{};
-    run_.ReadRecord(prop::LevelRecord, &levels);
-    ZelApplyPresetBlockToRecipe(*run_.layers().memory, block);
-    levels.levels = block.levels;
-    levels.levels.bitDepth = PlainBitDepth(block.levels.bitDepth);
-    run_.SetIfHeld(prop::RunLevelRecord, levels);
-    if (run_.GetOr(prop::HDRMode, 0) != 0) {
-      levels.levels.level4 = kZelDefaultPresetLevels.level4;
-      levels.levels.level5 = kZelDefaultPresetLevels.level5;
-      Set(prop::ColorSpace, kZelColorSpace_sRGB);
-    }
-    run_.SetIfHeld(prop::LevelRecord, levels);
-  }
-  // Switched off, it would stand for the sharpening of the finished picture.
-  if (raw_ && run_.GetOr(prop::SharpnessMode, 0) == kSharpenRawData && run_.StateOf(prop::SharpnessMode) == 0) {
-    Set(prop::SharpnessMode, kSharpenRawData);
-    run_.SetStateIfHeld(prop::SharpnessMode, 1);
-    Set(prop::SharpnessStrength, 0.0);
-  }
+  run_.SetIfHeld(prop::LevelRecord, record);
+}
+
+// Sharpening of RAW data that is switched off gets the strength 0 instead: a mode that is off would have the finished
+// picture sharpened.
+void RunRules::ApplySharpness() {
+  const bool isOff = run_.StateOf(prop::SharpnessMode) == 0;
+  if (!raw_ || !isOff || run_.GetOr(prop::SharpnessMode, 0) != kSharpenRawData) return;
+  SetWithState(prop::SharpnessMode, kSharpenRawData, 1);
+  Set(prop::SharpnessStrength, 0.0);
 }
 
 void RunRules::ApplyHeif() {
@@ -173,54 +167,58 @@ void RunRules::ApplyHeif() {
   Set(prop::ColorSpace, kZelColorSpace_sRGB);
 }
 
-void RunRules::ApplyModelRules() {
-  if (raw_) {
-    if (run_.GetOr(prop::HDRMode, 0) != 0) {
-      const bool keepsCorrections = index_ < 100 && RecordedLookset(lookset_) == kLooksetStandard &&
-                                    photo_.parse->GetOr(prop::CachedKeepCorrectionsInHDR, 0) == 1;
-      if (!keepsCorrections) {
-        SwitchOffAutoBrightness();
-        SwitchOff(prop::ColorMoireReduction);
-        if (index_ >= 100) Set(prop::ToneCurveRow, 0);
-      }
-    }
-    const bool scalesRamps = !HasPlainHighlights(model_) && (ZelIsHighBitSystemCameraModel(model_) ||
-                                                             sequence_ != kZelProcessSequenceType_ExpComposite);
-    if (ZelIsFastPreviewSequence(sequence_) && request_.level == kZelProcessLV_1st) {
-      // It does not have the levels of the Lookset yet, but a white that cuts no highlights off.
-      ZelLevelRecord levels{};
-      levels.levels = kZelDefaultPresetLevels;
-      const bool older = index_ < 92;
-      // Above the white of other shots lies what an extended highlight range holds.
-      levels.levels.white = older ? run_.GetOr(prop::ModelLevelRecord, levels).levels.white : 65532.0;
-      if (older || scalesRamps) run_.SetIfHeld(prop::LevelRecord, levels);
-    }
-    Set(prop::RunScalesHighlightRamps, scalesRamps);
-  }
-  // Exposure counts in one of the two levels of a composite: in the first of a double exposure, in the second of an HDR
-  // picture.
-  const bool first = request_.level == kZelProcessLV_1st;
-  if (sequence_ == kZelProcessSequenceType_ExpComposite) {
-    if (!first) Set(prop::ExposureCompensation, 0.0);
-    if (!first || (raw_ && IsRecentModel(model_) && !ZelIsGen100GroupModel(model_))) SwitchOff(prop::AutoBrightness);
-  } else if (sequence_ == kZelProcessSequenceType_HDRComposite) {
-    if (first) Set(prop::ExposureCompensation, 0.0);
-    if (!first || (raw_ && IsRecentModel(model_))) SwitchOffAutoBrightness();
-  }
+// HDR mode has no row of curves, no automatic brightness and no moire reduction. For the standard look of older cameras
+// the library can be set to keep the last two.
+void RunRules::ApplyHDRMode() {
+  if (!raw_ || run_.GetOr(prop::HDRMode, 0) == 0) return;
+  Set(prop::ToneCurveRow, 0);
+  const bool keepsCorrections = index_ < 100 && LooksetInUse(run_) == kLooksetStandard &&
+                                photo_.parse->GetOr(prop::CachedKeepCorrectionsInHDR, 0) == 1;
+  if (keepsCorrections) return;
+  SwitchOff(prop::AutoBrightness);
+  SwitchOff(prop::ColorMoireReduction);
 }
 
-// Exposure becomes a matter of levels: steps know no exposure.
+void RunRules::ApplyHighlightRange() {
+  if (!raw_) return;
+  if (ZelIsFastPreviewFirstLevel(sequence_, request_.level)) {
+    // The levels of the Lookset come with the second level of a preview. The first cuts no highlights off: its white is
+    // that of the shot, which an extended highlight range raises, or for newer cameras the highest of all.
+    ZelLevelRecord record{};
+    record.levels = kZelDefaultPresetLevels;
+    record.levels.white = index_ < 92 ? run_.GetOr(prop::ModelLevelRecord, record).levels.white : 65532.0;
+    run_.SetIfHeld(prop::LevelRecord, record);
+  }
+  // How strongly highlights are brought back depends on the white level, but not in double exposures of compact
+  // cameras.
+  Set(prop::RunScalesHighlightRamps, ZelIsHighBitSystemCameraModel(model_) || !isDoubleExposure_);
+}
+
+// The first level of a composite develops its shots, the later one what was merged from them.
+void RunRules::ApplyComposite() {
+  if (!request_.isComposite()) return;
+  const bool merged = request_.isOfMergedPicture();
+  // Exposure counts once: for the shots of a double exposure, and for the merged picture in HDR.
+  if (merged == isDoubleExposure_) Set(prop::ExposureCompensation, 0.0);
+  // Automatic brightness is for the shots. Those of recent cameras go without, except in double exposures of the
+  // newest.
+  const bool brightensShots = !raw_ || !IsRecentModel(model_) || (isDoubleExposure_ && ZelIsGen100GroupModel(model_));
+  if (merged || !brightensShots) SwitchOff(prop::AutoBrightness);
+}
+
+// The exposure moves into the levels, by which the tone tables are made, and ExposureCompensation becomes 0. It stays
+// for the steps to read where these tables are not used: with the camera's own colour tables, in double exposures, and
+// where the white balance is all that counts.
 void RunRules::ApplyExposure() {
   double exposure = run_.GetOr(prop::ExposureCompensation, 0.0);
   if (!std::isfinite(exposure)) exposure = 0;
-  const bool whiteBalanceOnly = run_.GetOr(prop::WhiteBalanceOnly, 0) != 0;
   Set(prop::RunExposure, exposure);
-  if (gamutTable_) return;
-  const bool composite = sequence_ == kZelProcessSequenceType_ExpComposite;
-  // Without the tables that it was shot for, hosts expect a photo a stop brighter.
-  if (gamutShot_ && (!composite || request_.level == kZelProcessLV_1st))
+  if (usesGamutTable_) return;
+  // Without the tables that it was shot for, hosts expect a photo a stop brighter. A merged picture is so already.
+  if (gamutShot_ && !(isDoubleExposure_ && request_.isOfMergedPicture()))
     Set(prop::ExposureCompensation, exposure += 1.0);
-  if (composite || whiteBalanceOnly) return;
+  if (isDoubleExposure_ || run_.GetOr(prop::WhiteBalanceOnly, 0) != 0) return;
+
   Set(prop::ExposureCompensation, 0.0);
   ZelLevelRecord record{};
   if (exposure == 0 || !run_.ReadRecord(prop::LevelRecord, &record)) return;
@@ -231,69 +229,69 @@ void RunRules::ApplyExposure() {
   run_.SetIfHeld(prop::LevelRecord, record);
 }
 
+// Restoration takes the place of two other corrections of the lens.
 void RunRules::ApplyLensRestoration(bool enabled) {
-  if (run_.StateOf(prop::RestorationAmount) == 1) {
-    if (enabled) {
-      SwitchOff(prop::ChromaticAberrationCorrection);
-      SetOff(prop::DiffractionCorrection, 0);
-    } else {
-      SwitchOff(prop::RestorationAmount);
-      if (ZelIsLensDebuggingOn()) run_.SetStateIfHeld(prop::RestorationAmount, 1);
-    }
+  if (!run_.IsOn(prop::RestorationAmount)) return;
+  if (enabled) {
+    SwitchOff(prop::ChromaticAberrationCorrection);
+    SwitchOff(prop::DiffractionCorrection);
+  } else if (!ZelIsLensDebuggingOn()) {  // which tries it on every file
+    SwitchOff(prop::RestorationAmount);
   }
 }
 
 void RunRules::ApplyLiraReference() {
-  if (run_.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(run_)) SetOff(prop::UseLiraReference, 0);
+  if (run_.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(run_)) Set(prop::UseLiraReference, 0);
 }
 
-void RunRules::ApplyLinearTone(bool asShotSelected) {
-  uint32_t linear = run_.GetOr(prop::LinearTone, 0);
-  if (photo_.facts.asShotPreset && asShotSelected) Set(prop::LinearTone, linear = 0);
+void RunRules::ApplyLinearTone(bool hasLookAsShot) {
+  if (hasLookAsShot) Set(prop::LinearTone, 0);
+  const uint32_t linear = run_.GetOr(prop::LinearTone, 0);
   photo_.process->SetRawStageSetting(linear);
-  if (linear == 1) {
+  if (linear == 1)
     for (const Property<double> property : {prop::LooksetContrast, prop::Shadow, prop::Highlight}) Set(property, 0.0);
-    SwitchOffAutoBrightness();
-  }
-  if (photo_.facts.isRaw() && photo_.facts.highlightRange && HighlightRangeReplacesAutoBrightness(model_))
-    SwitchOffAutoBrightness();
+  const bool rangeReplacesBrightness =
+      photo_.facts.isRaw() && photo_.facts.highlightRange && HighlightRangeReplacesAutoBrightness(model_);
+  if (linear == 1 || rangeReplacesBrightness) SwitchOff(prop::AutoBrightness);
 }
 
 void RunRules::ApplyRawSize() {
-  if (IsAtReducedRawSize(photo_.facts)) SetOff(prop::RestorationAmount, 0.0);
+  if (IsAtReducedRawSize(photo_.facts)) SwitchOff(prop::RestorationAmount);
   // The size that the parse data stand at, whatever a recipe for this request alone says.
   const uint32_t size = SupportsReducedRawSizes(photo_.facts) ? std::max(photo_.facts.rawSizeCode, 1u) : 1;
   Set(prop::RawSizeCode, size);
-  if (raw_ && photo_.facts.fileKind == kZelFileKind_OR3 && size != 1)
-    Check(run_.processData()->Set(prop::RunRawSizeScale, ZelGetRawSizeScale256(size)));
+  if (raw_ && size != 1) Check(run_.processData()->Set(prop::RunRawSizeScale, ZelGetRawSizeScale256(size)));
 }
 
 void RunRules::ApplyColourSpace() {
-  if (run_.GetOr(prop::ColorSpace, kNoValue) == 0) Set(prop::ColorSpace, run_.parseData()->GetOr(prop::ColorSpace, 0));
+  constexpr uint32_t kOfFile = 0;
   uint32_t space = run_.GetOr(prop::ColorSpace, kNoValue);
-  Set(prop::RunColorSpace, static_cast<int32_t>(space));
-  bool offersWide = true, offersSRGB = true;
-  if (raw_) {
-    if (ZelIsEarlyGenerationModel(model_)) {
-      offersSRGB = lookset_ == kLooksetFine;
-    } else if (IsEarlyCompactModel(model_)) {
-      offersWide = RecordedLookset(lookset_) == kLooksetStandard;
-    } else {
-      offersWide = ZelAllowsWideColourSpaceModel(model_);
-    }
-  }
-  if (!embedded_) {
-    if (!offersWide) {
-      Set(prop::ColorSpace, space = kZelColorSpace_sRGB);
-    } else if (!offersSRGB || space != kZelColorSpace_sRGB) {
-      Set(prop::ColorSpace, space = kZelColorSpace_AdobeRGB);
-    }
-  }
+  if (space == kOfFile) Set(prop::ColorSpace, space = run_.parseData()->GetOr(prop::ColorSpace, kOfFile));
+  Set(prop::RunColorSpace, static_cast<int32_t>(space));  // that of the finished picture
+  if (!embedded_) Set(prop::ColorSpace, space = OfferedColourSpace(space));
   photo_.process->SetColorSpace(space);
   run_.processData()->SetColorSpace(space);
 }
 
+// Photos are developed in sRGB or, for all other spaces, in Adobe RGB. Not every camera has tables for both.
+uint32_t RunRules::OfferedColourSpace(uint32_t wanted) const {
+  bool offersAdobeRGB = true, offersSRGB = true;
+  if (raw_) {
+    if (ZelIsEarlyGenerationModel(model_)) {
+      offersSRGB = run_.GetOr(prop::LooksetID, kNoLookset) == kLooksetFine;
+    } else if (IsEarlyCompactModel(model_)) {
+      offersAdobeRGB = LooksetInUse(run_) == kLooksetStandard;
+    } else {
+      offersAdobeRGB =
+          ZelIsHighBitSystemCameraModel(model_) || (IsRecentModel(model_) && ZelIsSystemCameraModel(model_));
+    }
+  }
+  const bool takesSRGB = !offersAdobeRGB || (offersSRGB && wanted == kZelColorSpace_sRGB);
+  return takesSRGB ? kZelColorSpace_sRGB : kZelColorSpace_AdobeRGB;
+}
+
 void RunRules::Apply() {
+  // The settings before these rules, which change the run's copies of them.
   const ZelLayers layers = LayersOf(photo_, request_);
   CZelCombinedRecipe asSet(layers.memory, layers.file, layers.atCapture, nullptr, nullptr);
   ApplyPackage();
@@ -301,12 +299,15 @@ void RunRules::Apply() {
   ApplyLimitedMode();
   ApplyClick();
   ApplyLookset();
+  ApplySharpness();
   ApplyHeif();
-  ApplyModelRules();
+  ApplyHDRMode();
+  ApplyHighlightRange();
+  ApplyComposite();
   ApplyExposure();
   ApplyLensRestoration(ZelIsCVXEnabled(asSet, *photo_.parse));
   ApplyLiraReference();
-  ApplyLinearTone(asSet.GetOr(prop::LooksetID, kNoLookset) == kLooksetAsShot);
+  ApplyLinearTone(IsAsShotPresetSelected(photo_.facts, asSet));
   ApplyRawSize();
   ApplyColourSpace();
 }

@@ -12,6 +12,16 @@
 #include "property/parameter_dump.h"
 
 namespace zel {
+namespace {
+
+// An entry without a count has points up to the first 0.
+size_t PointCountOf(const ZelLensEntry& entry) {
+  const auto& points = entry.Vignetting;
+  if (entry.VignettingNum == 0) return static_cast<size_t>(std::ranges::find(points, 0) - points);
+  return static_cast<size_t>(std::clamp<int>(entry.VignettingNum, 0, ZelLensEntry::kMaxVignetting));
+}
+
+}  // namespace
 
 void DumpVignettingTable(CZelPropertyServer& run) {
   double distance = 0;
@@ -23,22 +33,20 @@ void DumpVignettingTable(CZelPropertyServer& run) {
 
   ZelImageAreaRecord area{};
   run.ReadIfPresent(prop::ImageArea, &area);
-  const double pitch = run.GetOr(prop::PixelPitch, 0) / 1000.0 / 1000.0;
-  const double corner = std::hypot(area.validWidth / 2, area.validHeight / 2) * pitch;  // mm from the centre
-  const auto& points = entry.Vignetting;
-  const size_t count = entry.VignettingNum != 0
-                           ? static_cast<size_t>(std::clamp<int>(entry.VignettingNum, 0, ZelLensEntry::kMaxVignetting))
-                           : static_cast<size_t>(std::find(std::begin(points), std::end(points), 0) - points);
+  const double pixel = run.GetOr(prop::PixelPitch, 0) / 1000.0 / 1000.0;  // from nanometres to mm
+  const double corner = std::hypot(area.validWidth / 2, area.validHeight / 2) * pixel;
   constexpr double kFullLight = 8191;
-  std::vector<double> height(count), gain(count);  // the height in percent of the corner's
+  const size_t count = PointCountOf(entry);
+  std::vector<double> distances(count), gains(count);  // from the centre, in percent of that of the corners
   for (size_t i = 0; i < count; ++i) {
-    height[i] = entry.VignettingBase[i] / kLensSteps * kLensRadius * 100.0 / corner;
-    gain[i] = kFullLight / points[i];
+    distances[i] = entry.VignettingBase[i] / kLensSteps * kLensRadius * 100.0 / corner;
+    gains[i] = kFullLight / entry.Vignetting[i];
   }
-  constexpr uint32_t kDouble = 13;
+  constexpr uint32_t kDouble = 13;                                // the type of both columns
+  constexpr std::u16string_view kColumns = u"増高(%)\t\tゲイン";  // image height, gain
   const auto* file = As<CZelFileStream>(run.stream());
   ZelDumpParameterTable(file ? FileNameOf(file->GetPath().view()) : std::u16string_view(), u"VignettingTable.txt",
-                        u"増高(%)\t\tゲイン", kDouble, height.data(), gain.data(), static_cast<int32_t>(count));
+                        kColumns, kDouble, distances.data(), gains.data(), static_cast<int32_t>(count));
 }
 
 }  // namespace zel

@@ -1,10 +1,10 @@
 #include "imageserver/rules/file_rules.h"
 
 #include <algorithm>
-#include <initializer_list>
 
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
+#include "lens/lens_description.h"
 #include "lens/lens_records.h"
 #include "lens/optical_centre.h"
 #include "property/looksets.h"
@@ -13,43 +13,43 @@
 #include "run/develop_predicates.h"
 
 namespace zel {
+namespace {
+
+bool LacksLensSetting(const PhotoState& photo, const SettingRule& rule) {
+  const bool isRestoration = rule.id == kZelPropertyRestorationAmount;
+  if (isRestoration && ZelIsLensDebuggingOn()) return false;  // which tries it on every file
+  // The distance stays in all recipes: without one a photo with lens data cannot be developed.
+  if (photo.facts.neutralColor || photo.parse->GetOr(prop::HasLensData, 0) == 0)
+    return rule.id != kZelPropertySubjectDistance;
+  const bool hasPitch = PixelPitchOf(*photo.parse) > 0;
+  if (isRestoration) return photo.facts.smallRaw || !hasPitch;
+  // Corrections count in millimetres on the sensor, but for these two and for the curves that some files bring along.
+  const bool needsPitch = rule.Is(LensCorrection) && rule.id != kZelPropertyPurpleFringeCorrection &&
+                          rule.id != kZelPropertyDiffractionCorrection &&
+                          !photo.parse->HasValue(kZelPropertyCompactLensEntry);
+  return needsPitch && !hasPitch;
+}
+
+bool RawFileLacks(const PhotoState& photo, const SettingRule& rule) {
+  if (rule.Is(Lens) && LacksLensSetting(photo, rule)) return true;
+  switch (rule.id) {
+    case kZelPropertyAutoBrightness:
+      return photo.facts.neutralColor || !photo.facts.newGeneration;
+    case kZelPropertyDistortionMode:
+    case kZelPropertyFocalLengthOverrideFraction:
+      return !photo.facts.hasDistortionModes;
+    default:
+      return photo.facts.neutralColor && rule.group == kZelPropertyGroup_WhiteBalance && rule.Is(OfRawFiles);
+  }
+}
+
+}  // namespace
 
 void SetupUnsupportedIds(PhotoState& photo) {
   std::vector<ZelPropertyID>& ids = photo.facts.unsupportedIds;
   if (!ids.empty()) return;
-  if (photo.facts.isRaw()) {
-    // Lens debugging tries the restoration on every file.
-    const auto addLens = [&](auto&& lacks) {
-      for (const SettingRule& rule : kSettingRules)
-        if (rule.Is(Lens) && lacks(rule) && (rule.id != kZelPropertyRestorationAmount || !ZelIsLensDebuggingOn()))
-          ids.push_back(rule.id);
-    };
-    const auto allButDistance = [](const SettingRule& rule) { return rule.id != kZelPropertySubjectDistance; };
-    const auto restoration = [](const SettingRule& rule) { return rule.id == kZelPropertyRestorationAmount; };
-    if (photo.facts.neutralColor) {
-      for (const SettingRule& rule : kSettingRules)
-        if (rule.group == kZelPropertyGroup_WhiteBalance && rule.Is(OfRawFiles)) ids.push_back(rule.id);
-      ids.push_back(kZelPropertyAutoBrightness);
-      addLens(allButDistance);
-    }
-    if (!photo.facts.newGeneration) ids.push_back(kZelPropertyAutoBrightness);
-    if (!photo.facts.hasDistortionModes)
-      ids.insert(ids.end(), {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction});
-    if (photo.facts.smallRaw) addLens(restoration);
-    if (photo.parse && photo.parse->GetOr(prop::HasLensData, 0) == 0) {
-      addLens(allButDistance);
-    } else if (photo.parse && !(PixelPitchOf(*photo.parse) > 0)) {
-      // Corrections count in millimetres on the sensor, but for curves that the file brings along.
-      const bool ownCurves = photo.parse->HasValue(kZelPropertyCompactLensEntry);
-      addLens([&](const SettingRule& rule) {
-        return restoration(rule) ||
-               (!ownCurves && rule.Is(LensCorrection) && rule.id != kZelPropertyPurpleFringeCorrection &&
-                rule.id != kZelPropertyDiffractionCorrection);
-      });
-    }
-  } else {
-    ids.assign(kSettingsWith<OfRawFiles>.begin(), kSettingsWith<OfRawFiles>.end());
-  }
+  for (const SettingRule& rule : kSettingRules)
+    if (photo.facts.isRaw() ? RawFileLacks(photo, rule) : rule.Is(OfRawFiles)) ids.push_back(rule.id);
   for (CZelRecipe* recipe : {photo.memory.get(), photo.atCapture.get(), photo.defaults.get()})
     if (recipe)
       for (const ZelPropertyID id : ids) recipe->RemoveProperty(id);
@@ -102,10 +102,8 @@ uint32_t DefaultRawSizeCode(const FileFacts& facts) {
 }
 
 bool HasValidLensEntry(CZelPropertyContainer* parse) {
-  constexpr uint32_t kSendsNoPoints = 4154;  // for which only the second flag can be set
   ZelLensEntry entry{};
-  return parse && parse->ReadRecord(prop::LensEntry, &entry) &&
-         (entry.isUseLensEntry2 == 1 || (entry.lensID == kSendsNoPoints && entry.isLensCommunicationCamera == 1));
+  return parse && GetStoredLensEntry(*parse, &entry);
 }
 
 bool HasLegacyEngineModel(CZelParseData& parse) {

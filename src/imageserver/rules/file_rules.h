@@ -16,9 +16,9 @@ inline bool IsFixedByPackage(const FileFacts& facts, ZelPropertyID id) {
 void SetupUnsupportedIds(PhotoState& photo);
 bool IsUnsupported(const FileFacts& facts, ZelPropertyID id);
 
-// The model offers HDR developing, and the file holds what it needs.
+// The camera has HDR developing, and the RAW file holds what it needs.
 bool OffersHDRMode(const PhotoState& photo);
-// The model offers it, and the settings ask for it.
+// The camera has it, and the settings ask for it.
 bool IsDevelopedInHDRMode(const PhotoState& photo);
 bool OffersDiffractionCorrection(const PhotoState& photo);
 // The file holds a reference for the automatic brightness; and its camera is one that can use it.
@@ -33,7 +33,7 @@ inline bool IsAtReducedRawSize(const FileFacts& facts) { return facts.rawSizeCod
 // The RAW size that a photo has as long as nobody chose another.
 uint32_t DefaultRawSizeCode(const FileFacts& facts);
 
-// The lens has correction data of its own in the file.
+// The file brings the points along by which its lens is to be corrected.
 bool HasValidLensEntry(CZelPropertyContainer* parse);
 // The camera is one whose settings are those of the legacy engine.
 bool HasLegacyEngineModel(CZelParseData& parse);

@@ -40,13 +40,10 @@ bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeSta
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id) {
   ZelLensEntry lens{};
   settings.ReadRecord(prop::LensEntry, &lens);
-  const uint32_t code = lens.lensID;
-  const bool known = lens.Vignetting[0] != 0 && code != 0;
+  const bool known = lens.Vignetting[0] != 0 && lens.lensID != 0;
   switch (id) {
-    case kZelPropertyDistortionCorrection: {
-      constexpr uint32_t kLensWithoutChip = 0xEEFE;
-      return known && (code & 0xFFFF) == kLensWithoutChip;
-    }
+    case kZelPropertyDistortionCorrection:
+      return known && (lens.lensID & 0xFFFF) == kLensWithSecondId;  // the mode corrects no other lens
     case kZelPropertyVignettingCorrection:
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyChromaticAberrationRed:
@@ -54,7 +51,7 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
     case kZelPropertyVignettingLocked:
     case kZelPropertyChromaticAberrationLocked: {
       constexpr uint32_t kWithoutData[] = {10, 13, 80, 81, 82, 94, 95, 124, 490};
-      return known && std::find(std::begin(kWithoutData), std::end(kWithoutData), code) == std::end(kWithoutData) &&
+      return known && std::ranges::count(kWithoutData, lens.lensID) == 0 &&
              settings.GetOr(prop::IsTiltShiftLens, 0) == 0;
     }
     default:
@@ -68,7 +65,8 @@ ZelLimitedModeState LimitedModeStateOf(const PhotoState& photo) {
           view.GetOr(prop::HDRMode, 0) != 0, GetModelIndex(photo.facts.modelID)};
 }
 
-void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex) {
+// Recipes that are made of the layer tell what is 0 or off here; all other settings are taken out.
+void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex) {
   layer.SetStateIfHeld(prop::ColorMoireReduction, 0);
   layer.SetIfHeld(prop::ToneCurveRow, 0);
   layer.SetIfHeld(prop::LinearTone, 0);
@@ -89,22 +87,22 @@ void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool usesGamutTable,
 }
 
 void ResetHeldEdits(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex) {
-  std::vector<ZelPropertyID> missing;
+  std::vector<ZelPropertyID> notHeld;
   for (const CZelProperty& property : recipe.properties())
-    if (!property.value && property.WasNeverSet()) missing.push_back(property.id);
-  ResetEditsForDevelopMode(recipe, usesGamutTable, modelIndex);
-  for (const ZelPropertyID id : missing) recipe.ResetIfHeld(id);
+    if (!property.value && property.WasNeverSet()) notHeld.push_back(property.id);
+  ResetHiddenEdits(recipe, usesGamutTable, modelIndex);
+  ResetAll(recipe, notHeld);
 }
 
 ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex) {
   const bool usesGamutTable = recipe.GetOr(prop::UseGamutTable, 0) != 0;
-  auto shown = MakeZel<CZelRecipe>(), hidden = MakeZel<CZelRecipe>();
+  auto shown = MakeZel<CZelRecipe>();
   Check(shown->MergeFrom(&recipe));
-  ResetEditsForDevelopMode(*shown, usesGamutTable, modelIndex);
-  // In an empty recipe this marks each setting that it takes back: those are taken out of `shown`.
-  ResetEditsForDevelopMode(*hidden, usesGamutTable, modelIndex);
-  for (const CZelProperty& property : hidden->properties())
-    if (property.value || !property.WasNeverSet()) shown->ResetIfHeld(property.id);
+  ResetHiddenEdits(*shown, usesGamutTable, modelIndex);
+  // Some settings are 0 or off now, and would be so in the photo too when the mode ends. An empty recipe shows which.
+  auto zeros = MakeZel<CZelRecipe>();
+  ResetHiddenEdits(*zeros, usesGamutTable, modelIndex);
+  ResetAll(*shown, zeros->GetEditedIDs());
   return shown;
 }
 
@@ -113,7 +111,7 @@ void ResetGamutTableSettings(CZelPropertyContainer& layer) { ResetAll(layer, kSe
 void ResetPresetSettings(CZelPropertyContainer& layer) {
   ResetAll(layer, kSettingsWith<PresetBlock>);
   for (const ZelPropertyID id : kSettingsWith<OfLookset>)
-    if (id != kZelPropertySharpnessMode) layer.ResetIfHeld(id);  // no preset block holds it
+    if (id != kZelPropertySharpnessMode) layer.ResetIfHeld(id);  // which no preset block holds
 }
 
 }  // namespace zel

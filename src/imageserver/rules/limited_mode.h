@@ -9,7 +9,8 @@ namespace zel {
 
 // kZelPropertySystemLimitedMode, as it counts for this photo.
 uint32_t LimitedModeOfLibrary(const PhotoModes& modes);
-// While one lives, that stays as it is, whatever other threads switch; in the copy of a request, for good.
+// While one lives, that setting stays as it is, whatever other threads switch; in a copy of the photo that is made for
+// a request meanwhile it does for good.
 class LimitedModeScope {
  public:
   explicit LimitedModeScope(PhotoModes& modes)
@@ -24,7 +25,7 @@ class LimitedModeScope {
 };
 
 bool IsInLimitedMode(const PhotoState& photo);
-// The library or the photo asks for that mode, whatever the kind of its file.
+// The library or the photo asks for the mode, which then counts if the file is a RAW file.
 bool IsLimitedModeSet(const PhotoModes& modes);
 
 struct ZelLimitedModeState {
@@ -35,15 +36,16 @@ struct ZelLimitedModeState {
 };
 ZelLimitedModeState LimitedModeStateOf(const PhotoState& photo);
 bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state);
-// Whether the lens in the settings has data for this correction.
+// Whether limited mode has this correction for the lens in the settings; true for all that is no correction of a lens.
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id);
 
-// Takes what limited mode does not have out of the settings of one layer; with the camera's own colour tables in use
-// (kZelPropertyUseGamutTable) also curves and colours.
-void ResetEditsForDevelopMode(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex);
+// Takes what limited mode hides out of one layer of settings. While the camera's own colour tables are in use
+// (kZelPropertyUseGamutTable), curves and colours are hidden too.
+void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex);
 // The same for a recipe that is handed out: what it does not hold stays out of it.
 void ResetHeldEdits(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex);
-// A recipe for a photo in limited mode, without what that mode hides: the photo's own counts again when the mode ends.
+// A copy of a recipe that a photo in limited mode is to take over, without what is hidden: there the photo keeps its
+// own.
 ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex);
 void ResetGamutTableSettings(CZelPropertyContainer& layer);
 void ResetPresetSettings(CZelPropertyContainer& layer);

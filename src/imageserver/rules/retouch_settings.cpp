@@ -35,7 +35,7 @@ ZelPartAdjustmentState ZelCollectPartAdjustmentState(ICZelPropertyContainer& set
   ZelPartAdjustmentState state = settings.Require(prop::PartAdjustmentState);
   for (size_t group = 0; group < std::size(kZelPartAdjustmentHistories); ++group)
     if (const auto* history = settings.GetObject<CZelCopyStampHistoryData>(kZelPartAdjustmentHistories[group]))
-      state[group] = CZelCopyStampHistoryData::HasCurrent(history);
+      state[group] = CZelCopyStampHistoryData::HasCurrent(history);  // the words behind these are the switches
   return state;
 }
 
@@ -78,10 +78,11 @@ void ZelStoreEmptyPartHistories(CZelPropertyContainer* parse, CZelRecipe& recipe
 
 void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& pasted, CZelRecipe& target) {
   const ZelRetouchSummary summary = ZelSummariseRetouchHistories(pasted, parse);
-  const ZelEmptyHistories which{pasted.HasValue(kZelPropertyCopyStampHistory) && !summary.copyStampActive,
-                                pasted.HasValue(kZelPropertyDustDeleteHistory) &&
-                                    pasted.HasValue(prop::DustDeleteActive) && !summary.dustDeleteActive};
-  if (which.copyStamp || which.dustDelete) ZelStoreEmptyRetouchHistories(parse, target, which);
+  const bool hasNoStamps = pasted.HasValue(kZelPropertyCopyStampHistory) && !summary.copyStampActive;
+  // A photo that has no list of dust gives its recipes no switch: their history tells nothing.
+  const bool hasNoDustDeletion = pasted.HasValue(kZelPropertyDustDeleteHistory) &&
+                                 pasted.HasValue(prop::DustDeleteActive) && !summary.dustDeleteActive;
+  ZelStoreEmptyRetouchHistories(parse, target, {.copyStamp = hasNoStamps, .dustDelete = hasNoDustDeletion});
 }
 
 bool ZelHistoryFits(CZelPropertyContainer* parse, const CZelCopyStampHistoryData& history) {

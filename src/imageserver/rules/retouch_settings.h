@@ -12,24 +12,25 @@ ZelPartAdjustmentState ZelCollectPartAdjustmentState(ICZelPropertyContainer& set
 const CZelCopyStampHistoryData* ZelActiveStamps(ICZelPropertyContainer& settings);
 const CZelCopyStampHistoryData* ZelActiveDustDeletion(ICZelPropertyContainer& settings);
 
-// Recipes tell their HDR mode and where they come from, whatever they were made for.
+// Whether a recipe was made to copy nothing but retouching. What all recipes hold, as their HDR mode, does not count.
 bool ZelHoldsOnlyRetouching(const CZelRecipe& recipe);
 
 struct ZelRetouchSummary {
-  bool copyStampActive = false;
-  bool dustDeleteAvailable = false;  // the file has dust-delete data
-  bool dustDeleteActive = false;
+  bool copyStampActive = false;      // there are stamps, on or off
+  bool dustDeleteAvailable = false;  // the file has the list of dust that its camera made
+  bool dustDeleteActive = false;     // that dust was deleted, or it was tried in vain and will not be again
 };
 ZelRetouchSummary ZelSummariseRetouchHistories(ICZelPropertyContainer& settings, CZelPropertyContainer* parse);
 
-// Stores histories without edits, made for the size of the photo.
 struct ZelEmptyHistories {
   bool copyStamp = false, dustDelete = false;
 };
+// Stores histories without edits, made for the size of the photo. Without parse data that size is unknown: the recipe
+// loses its histories instead.
 void ZelStoreEmptyRetouchHistories(CZelPropertyContainer* parse, CZelRecipe& recipe, ZelEmptyHistories which);
-// The same for the six groups of part adjustments.
+// Stores empty histories for the six groups of part adjustments.
 void ZelStoreEmptyPartHistories(CZelPropertyContainer* parse, CZelRecipe& recipe);
-// Histories without edits in a pasted recipe empty those of the target.
+// A pasted recipe whose histories hold no edits takes those of the target away.
 void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& pasted, CZelRecipe& target);
 // The size that the histories of a photo carry: that of the captured picture.
 tagZelSize ZelHistorySizeOf(CZelPropertyContainer* parse);

@@ -6,6 +6,7 @@
 #include "core/resource_files.h"
 #include "lens/debug_config.h"
 #include "lens/extenders.h"
+#include "lens/lens_records.h"
 #include "platform/lensresources/lens_resources.h"
 #include "property/process_wide.h"
 
@@ -46,7 +47,6 @@ static_assert(std::ranges::is_sorted(kBuiltIn, {}, &ZelLensListEntry::key));
 constexpr uint32_t kKeysPerExtender = 10000;
 
 std::optional<ZelLensListEntry> ParseLine(std::string_view line) {
-  constexpr uint32_t kLensWithSecondId = 0xEEFE;
   TextScanner text(line);
   const auto field = [&text](std::string_view label) { return text.Take(label) ? text.Integer() : std::nullopt; };
   const auto number = field("L"), lens = field(":LensID_"), file = field(":FileID_"), extender = field(":Ext_");
