@@ -92,15 +92,10 @@ bool IsDefault(PhotoState& photo, ZelPropertyID id) {
   }
   CZelCombinedRecipe edits(EditsOf(photo));
   if (!edits.HasValue(id)) return true;
-  switch (id) {
-    case kZelPropertyAssumedLensType:  // hosts expect that any type they assume is an edit
-      return false;
-    case kZelPropertyAutoBrightness:
-    case kZelPropertyColorMoireReduction:  // of these two hosts expect that the switch counts too
-      return HasCapturedValue(photo, id) && edits.StateOf(id) == photo.atCapture->StateOf(id);
-    default:
-      return HasCapturedValue(photo, id);
-  }
+  if (id == kZelPropertyAssumedLensType) return false;  // hosts expect that any type they assume is an edit
+  // Hosts expect that the switches of these two count too, and no other.
+  const bool switchCounts = id == kZelPropertyAutoBrightness || id == kZelPropertyColorMoireReduction;
+  return HasCapturedValue(photo, id) && (!switchCounts || edits.StateOf(id) == photo.atCapture->StateOf(id));
 }
 
 // For IsRecipeModifiedEx: the setting develops as it was shot. The value of one that is switched off does not count.
@@ -251,8 +246,8 @@ ZelError zel::CanUseEmbeddedJpegForPreview(PhotoState& photo, uint32_t* flag) {
     return id == kZelPropertyGeometryRecord || (rule.Is(LensCorrection) && !rule.Is(LensDetail)) ||
            HasCapturedValue(photo, id);
   };
-  const bool isHDR =
-      CZelCombinedRecipe(photo.layersWithoutProcess()).GetOr(prop::HDRMode, 0) == 1;  // no JPEG shows that
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  const bool isHDR = view.GetOr(prop::HDRMode, 0) == 1;  // which no JPEG shows
   *flag = !isHDR && StartsAsShot(photo) && HoldsForEdits(photo, isSame);
   return kZelError_None;
 }

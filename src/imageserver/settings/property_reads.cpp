@@ -38,7 +38,7 @@ enum LayerIndex : uint32_t { AsCaptured = 241, AsStored = 242, EditsOnly = 243, 
 
 // Answers that stand in no layer.
 constexpr uint32_t kSpaceOfEmbeddedProfile = 48;  // of kZelPropertySourceColorSpace
-constexpr uint32_t kFormatWithRawSizes = 7;       // of kZelPropertyLensDataFileID, where hosts look for RAW sizes
+constexpr uint32_t kFormatWithRawSizes = 7;  // of kZelPropertyLensDataFileID, which the lens look-up has written over
 
 ZelLayers SelectLayers(ZelLayers layers, uint32_t index) {
   if (index == AsCaptured || index == AsStored || index == WithoutEdits) layers.memory = nullptr;
@@ -246,12 +246,12 @@ ZelError PropertyRead::RestorationGainTable() {
 
 ZelError PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
   if (size != sizeof(ZelLevelRecord)) return kZelError_SizeMismatch;
-  ZelLevelRecord record{kZelDefaultPresetLevels, 2.0, {{0, 0}, {16383, 16383}}};
+  ZelLevelRecord record{kZelDefaultPresetLevels, 2.0, {{0, 0}, {16383, 16383}}};  // a straight line
   if (!linear) {
     if (!photo_.model) return kZelError_DataMissing;
     ZelModelCurves curves{};
     Check(photo_.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, &curves));
-    if (!view.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;  // its points behind `count` stay
+    if (!view.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;  // only points behind `count` stay
     // Curves for ordinary and for HDR developing. The record takes 16 points: the first ones of an ordinary curve, and
     // as many spread over an HDR curve, which has up to 64.
     const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;

@@ -89,7 +89,8 @@ void CarryAlong(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWrit
   const bool hasNewSlider = isWritten(kZelPropertyToneCurveBrightness) || isWritten(kZelPropertyToneCurveContrast);
   // Sliders that come along with a curve have moved it already.
   if (hasNewSlider && !isWritten(kZelPropertyToneCurveSet)) MoveCurve(recipe, before, isWritten);
-  const bool dropsOthers = HoldsSettingsOfEarlierLookset(recipe, before);  // so that a photo keeps its own for this one
+  // Settings of the earlier Lookset go, so that a photo that gets the recipe keeps its own for the new one.
+  const bool dropsOthers = HoldsSettingsOfEarlierLookset(recipe, before);
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) {
     if (!ZelIsPresetParameterId(id)) continue;  // blocks have no place for it
     if (isWritten(id)) {
