@@ -133,7 +133,7 @@ TEST(HdrPresets, LevelsFollowTheModeAndTheCamera) {
 TEST(HdrPresets, OrdinaryLooksetsGoWithTheMode) {
   const auto photo = ReadPhoto(Or3Photo());
   Put(*photo->memory, kZelPropertyLooksetID, 135u);
-  ApplyHdrModeToMemoryRecipe(*photo, 1);
+  RenewPresetLevels(*photo, 1);
   EXPECT_EQ(Value<uint32_t>(*photo->memory, kZelPropertyLooksetID), 240u);
   EXPECT_EQ(Value<ZelPresetBlock>(*photo->memory, kZelPropertyPresetBlockStandard).levels.middle, 2400);
 }

@@ -48,96 +48,94 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts, bool hdr) {
 
 class Setup {
  public:
-  explicit Setup(PhotoState& photo) : photo_(photo), to_(*photo.atCapture), parse_(photo.parse.get()) {}
+  explicit Setup(PhotoState& photo)
+      : photo_(photo), to_(*photo.atCapture), parse_(*photo.parse), isRaw_(photo.facts.isRaw()) {}
 
   void Run() {
-    raw_ = photo_.facts.isRaw();
-    SetGeometry();
+    SetOrientation();
     SetColourSpace();
     SetHDRMode();
+    SetRawSize();
     SetWhiteBalance();
     SetLevels();
     SetUsualValues();
-    SetRecordedValues();
-    if (raw_ && parse_) SetCapturedRawSettings(photo_, hdr_);
+    SetRetouching();
+    SetTrimming();
+    SetAutoBrightness();
+    if (isRaw_) SetCapturedRawSettings(photo_, hdr_);
     FollowLookset();
-    MakeDefaults();
+    photo_.defaults = CloneOf(to_);
+    photo_.defaults->SetModified(false);
     TakeLibrarySettings();
     FollowLookset();  // the library's, where it chose another
     to_.SetModified(false);
   }
 
  private:
-  void SetGeometry();
+  void SetOrientation();
   void SetColourSpace();
   void SetHDRMode();
+  void SetRawSize();
   void SetWhiteBalance();
   void SetLevels();
   void SetUsualValues();
-  void SetRecordedValues();
+  void SetRetouching();
+  void SetTrimming();
+  void SetAutoBrightness();
   void FollowLookset();
-  void MakeDefaults();
   void TakeLibrarySettings();
+  void TakeLibrarySharpness(CZelRecipe& library);
 
   PhotoState& photo_;
   CZelRecipe& to_;
-  CZelParseData* const parse_;
-  bool raw_ = false;
-  bool hdr_ = false;
+  CZelParseData& parse_;
+  const bool isRaw_;
+  bool hdr_ = false;  // shot in HDR mode
 };
 
-void Setup::SetGeometry() {
-  to_.SetDefaultIfHeld(prop::Orientation, parse_ ? parse_->GetOr(prop::Orientation, 0) : 0);
+void Setup::SetOrientation() {
+  to_.SetDefaultIfHeld(prop::Orientation, parse_.GetOr(prop::Orientation, 0));
   to_.SetDefaultIfHeld(prop::PendingRotation, 0);
   to_.SetDefaultIfHeld(prop::FineRotation, 0.0);
-  if (SupportsReducedRawSizes(photo_.facts)) to_.SetDefaultIfHeld(prop::RawSizeCode, DefaultRawSizeCode(photo_.facts));
 }
 
 void Setup::SetColourSpace() {
-  uint32_t space = 1;
-  if (parse_) {
-    space = parse_->GetOr(prop::ColorSpace, 1);
-    uint32_t type = 0, size = 0;
-    const void* profile = parse_->GetValuePointer(kZelPropertyICCProfileData);
-    auto* manager = CZelColorProfileManager::GetExisting();
-    if (profile && manager && parse_->GetPropertySize(kZelPropertyICCProfileData, 0, &type, &size) == kZelError_None &&
-        size != 0)
-      if (const int32_t known = manager->IdentifyWorkingSpace(profile, size); known >= 0) {
-        space = static_cast<uint32_t>(known);
-        parse_->SetIfHeld(prop::ColorSpace, space);
-      }
-    parse_->SetIfHeld(prop::SourceColorSpace, space);
-  }
+  uint32_t space = parse_.GetOr(prop::ColorSpace, 1);
+  uint32_t type = 0, size = 0;
+  const void* profile = parse_.GetValuePointer(kZelPropertyICCProfileData);
+  auto* manager = CZelColorProfileManager::GetExisting();
+  if (profile && manager && parse_.GetPropertySize(kZelPropertyICCProfileData, 0, &type, &size) == kZelError_None &&
+      size != 0)
+    if (const int32_t known = manager->IdentifyWorkingSpace(profile, size); known >= 0) {
+      space = static_cast<uint32_t>(known);
+      parse_.SetIfHeld(prop::ColorSpace, space);
+    }
+  parse_.SetIfHeld(prop::SourceColorSpace, space);
   to_.SetDefaultIfHeld(prop::ColorSpace, space);
 }
 
 void Setup::SetHDRMode() {
-  hdr_ = photo_.facts.fileKind == kZelFileKind_HEIF;
+  hdr_ = isRaw_ ? parse_.GetOr(prop::IsHDRShot, 0) == 1 : photo_.facts.fileKind == kZelFileKind_HEIF;
   to_.SetDefaultIfHeld(prop::HDRMode, hdr_);
-  if (!raw_) return;
-  if (parse_) {
-    hdr_ = parse_->GetOr(prop::IsHDRShot, 0) == 1;
-    to_.SetIfHeld(prop::HDRMode, hdr_);  // not as a default value: so recipes of RAW photos hold it
-  }
-  if (OffersShotSetting(photo_)) to_.SetDefaultIfHeld(prop::ShotSetting, 0);
+  if (isRaw_) to_.SetIfHeld(prop::HDRMode, hdr_);  // recipes of RAW photos tell it as a setting
+}
+
+void Setup::SetRawSize() {
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
-  const bool needsFullSize = hdr_ || view.GetOr(prop::ShotSetting, 0) != 0;
-  if (needsFullSize) to_.SetDefaultIfHeld(prop::RawSizeCode, 1);
-  if (parse_ && IsLatestModel(photo_.facts.modelID) && HasLiraReference(*parse_))
-    to_.SetDefaultIfHeld(prop::UseLiraReference, 0);
+  const bool needsFullSize = isRaw_ && (hdr_ || view.GetOr(prop::ShotSetting, 0) != 0);
+  if (needsFullSize) {
+    to_.SetDefaultIfHeld(prop::RawSizeCode, 1);
+  } else if (SupportsReducedRawSizes(photo_.facts)) {
+    to_.SetDefaultIfHeld(prop::RawSizeCode, DefaultRawSizeCode(photo_.facts));
+  }
 }
 
 void Setup::SetWhiteBalance() {
   to_.SetDefaultIfHeld(prop::WhiteBalanceMode, kZelWhiteBalance_AsShot);
-  double temperature = 5200.0;
-  if (parse_) {
-    const double recorded = parse_->GetOr(prop::ColorTemperature, temperature);
-    if (recorded >= 2000 && recorded <= 10000) temperature = recorded;
-  }
-  to_.SetDefaultIfHeld(prop::ColorTemperature, temperature);
-  const auto shift = [this](Property<int32_t> id) { return parse_ ? parse_->GetOr(id, 0) : 0; };
-  to_.SetDefaultIfHeld(prop::TintShift, shift(prop::AsShotTintShift));
-  to_.SetDefaultIfHeld(prop::TemperatureShift, shift(prop::AsShotTemperatureShift));
+  const double recorded = parse_.GetOr(prop::ColorTemperature, 0.0);
+  to_.SetDefaultIfHeld(prop::ColorTemperature, recorded >= 2000 && recorded <= 10000 ? recorded : 5200.0);
+  to_.SetDefaultIfHeld(prop::TintShift, parse_.GetOr(prop::AsShotTintShift, 0));
+  to_.SetDefaultIfHeld(prop::TemperatureShift, parse_.GetOr(prop::AsShotTemperatureShift, 0));
 }
 
 void Setup::SetLevels() {
@@ -150,14 +148,12 @@ void Setup::SetLevels() {
   if (photo_.model && photo_.model->GetDevelopPropertyData(view, kZelPropertyModelLevelPoints, 0, sizeof model,
                                                            &model) == kZelError_None) {
     const int32_t count = std::min(int32_t{model.pointCount}, 10);
-    for (int32_t i = 0; i < count; ++i)  // stored records have at most 10 points, and 0 as their count
+    for (int32_t i = 0; i < count; ++i)  // stored records hold at most 10 of them, and a point count of 0
       modelLevels.points[i] = {static_cast<double>(model.curve.x[i]), static_cast<double>(model.curve.y[i])};
     middle = model.middleLevel;
   }
-  if (parse_) {
-    parse_->SetIfHeld(prop::ExposureBase, middle);
-    levels.levels.white *= std::exp2(parse_->GetOr(prop::WhiteLevelBias, 0.0));
-  }
+  parse_.SetIfHeld(prop::ExposureBase, middle);
+  levels.levels.white *= std::exp2(parse_.GetOr(prop::WhiteLevelBias, 0.0));
   levels.levels.middle = middle;
   modelLevels.levels = levels.levels;
   to_.SetDefaultIfHeld(prop::LevelRecord, levels);
@@ -169,16 +165,16 @@ void Setup::SetUsualValues() {
     if (!rule.first) continue;
     const PropertyType& type = *FindPropertyType(rule.id);
     const double real = *rule.first;
-    const auto whole = static_cast<int64_t>(real);
-    const void* value = &whole;
-    if (HoldsValueType<double>(type.valueType, type.bytes)) value = &real;
-    IfHeld(to_.SetDefaultPropertyData(rule.id, 0, type.bytes, value));
+    const auto whole = static_cast<int64_t>(real);  // its first bytes are the same number in any shorter type
+    const bool isReal = HoldsValueType<double>(type.valueType, type.bytes);
+    IfHeld(to_.SetDefaultPropertyData(rule.id, 0, type.bytes, isReal ? static_cast<const void*>(&real) : &whole));
   }
-  to_.SetDefaultIfHeld(prop::SharpnessMode, raw_);
-  for (const Property<uint32_t> property : {prop::ColorMoireReduction, prop::DustDeleteActive})
-    SetCapturedState(to_, property, 0);
+  to_.SetDefaultIfHeld(prop::SharpnessMode, isRaw_ ? kSharpenRawData : kSharpenPicture);
+  SetCapturedState(to_, prop::ColorMoireReduction, 0);
   if (photo_.facts.fileKind == kZelFileKind_JPEG) to_.SetDefaultIfHeld(prop::DecodeOption, 0);
-  if (photo_.facts.package) to_.SetDefaultIfHeld(prop::PackagePlanes, 0.0);
+  if (isRaw_ && OffersShotSetting(photo_)) to_.SetDefaultIfHeld(prop::ShotSetting, 0);
+  if (isRaw_ && IsLatestModel(photo_.facts.modelID) && HasLiraReference(parse_))
+    to_.SetDefaultIfHeld(prop::UseLiraReference, 0);
 
   ZelToneCurveSet curves;
   InitToneCurveSet(&curves);
@@ -186,67 +182,68 @@ void Setup::SetUsualValues() {
   constexpr std::array<uint8_t, 24> kNoAdjustment{};
   for (uint32_t id = kZelPropertyColorAdjustRed; id <= kZelPropertyColorAdjustMagenta; ++id)
     SetCapturedRecord(to_, static_cast<ZelPropertyID>(id), kNoAdjustment);
-
   WriteDefaultLensSettings(photo_, to_);
-  to_.SetDefaultIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
-  ZelStoreEmptyRetouchHistories(parse_, to_, {.copyStamp = true, .dustDelete = true});
-  ZelStoreEmptyPartHistories(parse_, to_);
+  SetCapturedRecord(to_, kZelPropertyRecipeEndEntry, std::array<uint32_t, 3>{0, 0, 8});  // as files hold it
+}
 
+void Setup::SetRetouching() {
+  SetCapturedState(to_, prop::DustDeleteActive, 0);
+  to_.SetDefaultIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
+  ZelStoreEmptyRetouchHistories(&parse_, to_, {.copyStamp = true, .dustDelete = true});
+  ZelStoreEmptyPartHistories(&parse_, to_);
+}
+
+void Setup::SetTrimming() {
   uint32_t aspect = 0;
   std::array<double, 2> ratio{1.5, 1.0};
-  if (parse_ && parse_->HasValue(prop::AspectSetting) && parse_->HasValue(prop::AspectRatio)) {
-    aspect = parse_->GetOr(prop::AspectSetting, aspect);
-    parse_->ReadRecord(prop::AspectRatio, &ratio);
+  if (parse_.HasValue(prop::AspectSetting) && parse_.HasValue(prop::AspectRatio)) {
+    aspect = parse_.GetOr(prop::AspectSetting, aspect);
+    parse_.ReadRecord(prop::AspectRatio, &ratio);
   }
   to_.SetDefaultIfHeld(prop::AspectSetting, aspect);
   to_.SetDefaultIfHeld(prop::AspectRatio, ratio);
   ZelGeometryParam geometry;
   ZelInitGeometryParam(&geometry);
-  if (parse_ && !parse_->ReadRecord(prop::GeometryRecord, &geometry))
-    geometry.orientation = parse_->GetOr(prop::Orientation, 0);  // in which the shape of the trimming counts
+  if (!parse_.ReadRecord(prop::GeometryRecord, &geometry))
+    geometry.orientation = parse_.GetOr(prop::Orientation, 0);  // in which the aspect ratio counts
   to_.SetDefaultIfHeld(prop::GeometryRecord, geometry);
-  SetCapturedRecord(to_, kZelPropertyRecipeEndEntry, std::array<uint32_t, 3>{0, 0, 8});  // as files hold it
 }
 
-void Setup::SetRecordedValues() {
-  if (!parse_) return;
+void Setup::SetAutoBrightness() {
   // Always with a value: without one there would be nothing to set an edited photo back to.
-  to_.SetDefaultIfHeld(prop::AutoBrightness, parse_->GetOr(prop::AutoBrightness, 1));
-  SetCapturedState(to_, prop::AutoBrightness, parse_->GetOr(prop::AsShotAutoBrightnessOn, 0) == 1);
+  to_.SetDefaultIfHeld(prop::AutoBrightness, parse_.GetOr(prop::AutoBrightness, 1));
+  SetCapturedState(to_, prop::AutoBrightness, parse_.GetOr(prop::AsShotAutoBrightnessOn, 0) == 1);
 }
 
 // What counts for a photo is the block of its Lookset. The single settings hold the same, as hosts compare those.
 void Setup::FollowLookset() {
   ZelPresetBlock block;
-  if (raw_ && ReadPresetBlock(to_, ZelLooksetPropertyId(to_.GetOr(prop::LooksetID, kNoLookset)), &block))
+  if (isRaw_ && ReadPresetBlock(to_, ZelLooksetPropertyId(to_.GetOr(prop::LooksetID, kNoLookset)), &block))
     ZelApplyPresetBlockToRecipe(to_, block);
-}
-
-void Setup::MakeDefaults() {
-  photo_.defaults = CloneOf(to_);
-  if (!photo_.defaults) throw CZelException(kZelError_OutOfMemory);
-  photo_.defaults->SetModified(false);
 }
 
 void Setup::TakeLibrarySettings() {
   const auto library = LibrarySettings(photo_.facts, hdr_);
   if (!library) return;
   IfPossible(to_.MergeFrom(library.get()));
-  const bool legacy = photo_.usesLegacyEngine();
-  if (legacy)
+  if (photo_.usesLegacyEngine())
     for (const ZelPropertyID id : kSettingsWith<WholeSteps>) TruncatePropertyDouble(id, to_);
-  if (library->GetOr(prop::ColorSpace, 1) == 0)  // that of the file
-    to_.SetDefaultIfHeld(prop::ColorSpace, parse_ ? parse_->GetOr(prop::ColorSpace, 1) : 1);
+  constexpr uint32_t kColorSpaceOfFile = 0;
+  if (library->GetOr(prop::ColorSpace, 1) == kColorSpaceOfFile)
+    to_.SetDefaultIfHeld(prop::ColorSpace, parse_.GetOr(prop::ColorSpace, 1));
+  TakeLibrarySharpness(*library);
+}
 
-  if (!library->HasValue(prop::SharpnessMode)) return;
-  const uint32_t mode = library->GetOr(prop::SharpnessMode, 0);
-  // The photo may start with another look than that of the shot.
+// The blocks count, so it goes into them too: that of the shot, and that of the look with which the photo starts.
+void Setup::TakeLibrarySharpness(CZelRecipe& library) {
+  uint32_t mode = 0;
+  if (library.Get(prop::SharpnessMode, &mode) != kZelError_None) return;
   for (const uint32_t lookset : {uint32_t{kLooksetAsShot}, to_.GetOr(prop::LooksetID, kLooksetAsShot)}) {
     ZelPresetBlock block{};
     if (!ReadPresetBlock(to_, ZelLooksetPropertyId(lookset), &block)) continue;
     const auto take = [&](Property<double> property, double& field) {
-      field = library->GetOr(property, field);
-      if (legacy) field = std::trunc(field);
+      field = library.GetOr(property, field);
+      if (photo_.usesLegacyEngine()) field = std::trunc(field);
     };
     if (mode == kSharpenPicture) take(prop::OutputSharpness, block.outputSharpness);
     if (mode == kSharpenRawData) {
@@ -272,21 +269,21 @@ void SetShotSetting(PhotoState& photo, uint32_t value) {
 }
 
 void WriteDefaultLensSettings(const PhotoLayers& photo, CZelRecipe& recipe) {
-  const auto set = [&recipe]<class T>(Property<T> property, const std::type_identity_t<T>& value, uint32_t state = 1) {
+  const auto setOff = [&recipe]<class T>(Property<T> property, const std::type_identity_t<T>& value) {
     recipe.SetDefaultIfHeld(property, value);
-    if (state == 0) SetCapturedState(recipe, property.id, 0);
+    SetCapturedState(recipe, property.id, 0);
   };
-  set(prop::SubjectDistance, 2.109375);  // hosts expect just this number
-  if (photo.parse) set(prop::FocalLengthOverride, photo.parse->GetOr(prop::FocalLength, 0.0));
-  set(prop::VignettingCorrection, 100.0, 0);
-  set(prop::ChromaticAberrationCorrection, 100.0, 0);
-  set(prop::PurpleFringeCorrection, 0);
-  set(prop::DiffractionCorrection, 0);
-  set(prop::DistortionCorrection, 100.0, 0);
-  set(prop::RestorationAmount, 50.0, 0);
-  set(prop::ChromaticAberrationRed, 0.0);
-  set(prop::ChromaticAberrationBlue, 0.0);
-  set(prop::DistortionMode, 0, 0);
+  recipe.SetDefaultIfHeld(prop::SubjectDistance, 2.109375);  // hosts expect just this number
+  recipe.SetDefaultIfHeld(prop::FocalLengthOverride, photo.parse->GetOr(prop::FocalLength, 0.0));
+  setOff(prop::VignettingCorrection, 100.0);
+  setOff(prop::ChromaticAberrationCorrection, 100.0);
+  recipe.SetDefaultIfHeld(prop::PurpleFringeCorrection, 0);
+  recipe.SetDefaultIfHeld(prop::DiffractionCorrection, 0);
+  setOff(prop::DistortionCorrection, 100.0);
+  setOff(prop::RestorationAmount, 50.0);
+  recipe.SetDefaultIfHeld(prop::ChromaticAberrationRed, 0.0);
+  recipe.SetDefaultIfHeld(prop::ChromaticAberrationBlue, 0.0);
+  setOff(prop::DistortionMode, 0);
 }
 
 }  // namespace zel

@@ -30,15 +30,16 @@ class RawSettings {
 
   void Run(bool hdr) {
     if (photo_.facts.package) {
-      SetCapturedState(to_, prop::PackagePlanes, 0);  // 1 marks a finished package
-      to_.SetIfHeld(prop::PackagePlanes, 0.0);
+      constexpr double kNone = 0;  // hosts see an edit that switches the planes off, not a value as shot
+      IfHeld(to_.SetPropertyValue(prop::PackagePlanes, {.state = 0, .state2 = 0, .state3 = CZelProperty::kCaptured},
+                                  sizeof kNone, &kNone));
     }
     if (legacy_)  // that engine has no such settings
       for (const ZelPropertyID id : {kZelPropertyTintShift, kZelPropertyTemperatureShift}) to_.ResetIfHeld(id);
     SetMovieSettings();
     SetRecordedSettings();
     SetPresetBlocks();
-    if (hdr) ApplyHdrModeToAtCaptureRecipe(photo_, 1);
+    if (hdr) UseHdrLevelsAsShot(photo_);
     CopyWhenPresent(prop::WhiteBalanceMode, prop::WhiteBalanceMode);
     SetDualPhotodiodeSettings();
     SetFrameSelection();
@@ -47,29 +48,31 @@ class RawSettings {
  private:
   void SetMovieSettings();
   void SetRecordedSettings();
-  void SetDetails();
+  void SetSharpness();
   void SetPresetBlocks();
-  ZelPresetBlock TemplateBlock();
-  ZelPresetBlock RecordedBlock(ZelPresetBlock block);
-  ZelPresetBlock BlockOf(uint32_t lookset, const ZelPresetBlock& empty, uint32_t model, uint32_t colorEdit);
-  void SetAsShotBlock(ZelPresetBlock block, const ZelPresetBlock& standard, uint32_t model, uint32_t colorEdit);
+  ZelPresetBlock EmptyBlock();
+  ZelPresetBlock RecordedBlock();
   void SetDualPhotodiodeSettings();
   void SetFrameSelection();
 
   template <class T>
-  bool CopyWhenPresent(Property<T> from, Property<T> to) {
-    T value{};
-    if (parse_.Get(from, &value) != kZelError_None) return false;
-    to_.SetDefaultIfHeld(to, value);
-    return true;
+  void CopyWhenPresent(Property<T> from, Property<T> to) {
+    if (T value{}; parse_.Get(from, &value) == kZelError_None) to_.SetDefaultIfHeld(to, value);
   }
   template <class T>
   bool AskModel(ZelPropertyID id, T* value, uint32_t index = 0) {
     return photo_.model &&
            photo_.model->GetDevelopPropertyData(view_, id, index, sizeof *value, value) == kZelError_None;
   }
-  // Older cameras know the details of each preset themselves.
-  void TakeLegacyDetails(uint32_t lookset, ZelPresetBlock& block) {
+  // The usual sharpness of a preset in this camera.
+  void SetUsualSharpness(ZelPresetBlock& block, uint32_t lookset) {
+    ZelGetLooksetDefaultDetailParams(parse_.GetOr(prop::RecordedModelID, photo_.facts.modelID), lookset,
+                                     parse_.GetOr(prop::HasColorEdit, 0), &block.sharpnessStrength,
+                                     &block.sharpnessFineness, &block.sharpnessThreshold);
+    block.outputSharpness = block.sharpnessStrength;
+  }
+  // The legacy engine has a sharpness of its own for each preset.
+  void TakeLegacySharpness(ZelPresetBlock& block, uint32_t lookset) {
     if (!legacy_) return;
     AskModel(prop::OutputSharpness, &block.outputSharpness, lookset);
     AskModel(prop::SharpnessStrength, &block.sharpnessStrength, lookset);
@@ -104,11 +107,11 @@ void RawSettings::SetMovieSettings() {
   to_.SetDefaultIfHeld(prop::LimitedModeValue2, 0);
   to_.SetDefaultIfHeld(prop::VignettingLocked, 1);
   to_.SetDefaultIfHeld(prop::ChromaticAberrationLocked, 1);
-  ResetHeldEdits(to_, false, index_);
+  ResetHeldEdits(to_, /*usesGamutTable=*/false, index_);  // the neutral curves and colours stay
 }
 
 void RawSettings::SetRecordedSettings() {
-  PrepareLensData(photo_, ZelLensDataParts::All);
+  SetCapturedLensSettings(photo_);
   if (double noise[2] = {}; AskModel(kZelPropertyModelNoiseReductionDefaults, &noise)) {
     to_.SetDefaultIfHeld(prop::LuminanceNoiseReduction, noise[0]);
     to_.SetDefaultIfHeld(prop::ChrominanceNoiseReduction, noise[1]);
@@ -116,14 +119,14 @@ void RawSettings::SetRecordedSettings() {
   CopyWhenPresent(prop::AsShotToneCurveRow, prop::ToneCurveRow);
   CopyWhenPresent(prop::LooksetID, prop::LooksetID);
   if (parse_.GetOr(prop::AsShotCameraToneTables, 0) != 0) {
-    to_.SetIfHeld(prop::CameraToneTables, 1);
+    to_.SetIfHeld(prop::CameraToneTables, 1);  // hosts see an edit, not a value as shot
     photo_.facts.asShotPreset = true;
   }
   for (const Property<double> property : {prop::LooksetContrast, prop::LooksetColor1, prop::LooksetColor2})
     CopyWhenPresent(property, property);
   CopyWhenPresent(prop::AsShotMonochromeToning, prop::MonochromeToning);
   CopyWhenPresent(prop::AsShotMonochromeFilter, prop::MonochromeFilter);
-  SetDetails();
+  SetSharpness();
 
   uint32_t type = 0, size = 0;
   const void* name = parse_.GetValuePointer(kZelPropertyUserLooksetName);
@@ -131,10 +134,10 @@ void RawSettings::SetRecordedSettings() {
     IfHeld(to_.SetDefaultPropertyData(kZelPropertyUserLooksetName, 0, size, name));
 }
 
-void RawSettings::SetDetails() {
-  to_.SetDefaultIfHeld(prop::SharpnessMode, kSharpenRawData);
-  if (CopyWhenPresent(prop::SharpnessStrength, prop::SharpnessStrength))
-    CopyWhenPresent(prop::SharpnessStrength, prop::OutputSharpness);
+void RawSettings::SetSharpness() {
+  if (uint32_t mode = 0; legacy_ && AskModel(prop::SharpnessMode, &mode))
+    to_.SetDefaultIfHeld(prop::SharpnessMode, mode);
+  CopyWhenPresent(prop::SharpnessStrength, prop::SharpnessStrength);
   if (double usual[2] = {}; AskModel(kZelPropertyModelSharpnessDefaults, &usual)) {
     to_.SetDefaultIfHeld(prop::SharpnessFineness, usual[0]);
     to_.SetDefaultIfHeld(prop::SharpnessThreshold, usual[1]);
@@ -143,27 +146,16 @@ void RawSettings::SetDetails() {
   CopyWhenPresent(prop::SharpnessThreshold, prop::SharpnessThreshold);
 }
 
-ZelPresetBlock RawSettings::TemplateBlock() {
+ZelPresetBlock RawSettings::EmptyBlock() {
   ZelPresetBlock block{};
   block.lookset = kNoLookset;
-  ZelLevelRecord levels{};
-  levels.levels = kZelDefaultPresetLevels;
-  to_.ReadRecord(prop::LevelRecord, &levels);
-  block.levels = levels.levels;
+  block.levels = to_.GetOr(prop::LevelRecord, {}).levels;
   return block;
 }
 
-ZelPresetBlock RawSettings::BlockOf(uint32_t lookset, const ZelPresetBlock& empty, uint32_t model, uint32_t colorEdit) {
-  ZelPresetBlock block = empty;
-  ZelGetLooksetDefaultDetailParams(model, lookset, colorEdit, &block.sharpnessStrength, &block.sharpnessFineness,
-                                   &block.sharpnessThreshold);
-  block.outputSharpness = block.sharpnessStrength;
-  if (lookset != kLooksetFine) TakeLegacyDetails(lookset, block);  // hosts expect the usual details in that one
-  return block;
-}
-
-// With what the camera was set to.
-ZelPresetBlock RawSettings::RecordedBlock(ZelPresetBlock block) {
+// With what the camera was set to, which the single settings hold by now.
+ZelPresetBlock RawSettings::RecordedBlock() {
+  ZelPresetBlock block = EmptyBlock();
   block.toning = to_.GetOr(prop::MonochromeToning, 0);
   block.filter = to_.GetOr(prop::MonochromeFilter, 0);
   block.contrast = to_.GetOr(prop::LooksetContrast, 0);
@@ -175,54 +167,24 @@ ZelPresetBlock RawSettings::RecordedBlock(ZelPresetBlock block) {
   return block;
 }
 
+// These count for the photo: in the end the single settings become those in the block of its Lookset.
 void RawSettings::SetPresetBlocks() {
-  const ZelPresetBlock empty = TemplateBlock();
-  const uint32_t model = parse_.GetOr(prop::RecordedModelID, photo_.facts.modelID);
-  const uint32_t colorEdit = parse_.GetOr(prop::HasColorEdit, 0);
-  ZelPresetBlock standard{};
   for (const uint32_t lookset : {kLookset135, kLooksetStandard, kLooksetPortrait, kLooksetLandscape, kLooksetNeutral,
                                  kLooksetExact, kLooksetMonochrome, kLooksetFine}) {
-    const ZelPresetBlock block = BlockOf(lookset, empty, model, colorEdit);
-    if (lookset == kLooksetStandard) standard = block;
+    ZelPresetBlock block = EmptyBlock();
+    SetUsualSharpness(block, lookset);
+    if (lookset != kLooksetFine) TakeLegacySharpness(block, lookset);  // hosts expect the usual one there
     SetCapturedRecord(to_, ZelLooksetPropertyId(lookset), block);
   }
   uint32_t recorded = parse_.GetOr(prop::LooksetID, kNoLookset);
   if (recorded == kLooksetAsShot) recorded = parse_.GetOr(prop::AsShotLooksetID, recorded);
-  const ZelPresetBlock shot = RecordedBlock(empty);
-  SetCapturedRecord(to_, kZelPropertyPresetBlockUser, IsUserLookset(recorded) ? shot : empty);
-  to_.SetDefaultIfHeld(prop::PresetBlockCustom, empty);
-  SetAsShotBlock(shot, standard, model, colorEdit);
-}
+  SetCapturedRecord(to_, kZelPropertyPresetBlockUser, IsUserLookset(recorded) ? RecordedBlock() : EmptyBlock());
+  to_.SetDefaultIfHeld(prop::PresetBlockCustom, EmptyBlock());
 
-void RawSettings::SetAsShotBlock(ZelPresetBlock block, const ZelPresetBlock& standard, uint32_t model,
-                                 uint32_t colorEdit) {
-  to_.SetDefaultIfHeld(prop::OutputSharpness, block.outputSharpness);  // also where the camera recorded no strength
-  const auto setDetails = [this](const ZelPresetBlock& from) {
-    to_.SetDefaultIfHeld(prop::OutputSharpness, from.outputSharpness);
-    to_.SetDefaultIfHeld(prop::SharpnessStrength, from.sharpnessStrength);
-    to_.SetDefaultIfHeld(prop::SharpnessFineness, from.sharpnessFineness);
-    to_.SetDefaultIfHeld(prop::SharpnessThreshold, from.sharpnessThreshold);
-  };
-  bool usualSettings = false;
-  if (IsEarlyCompactModel(photo_.facts.modelID)) {  // these recorded no details of their own
-    ZelGetLooksetDefaultDetailParams(model, kLooksetStandard, 0, &block.sharpnessStrength, &block.sharpnessFineness,
-                                     &block.sharpnessThreshold);
-    block.outputSharpness = block.sharpnessStrength;
-    usualSettings = colorEdit != 1;  // the single settings become those of Standard, but not in place of edited colours
-  }
-  if (legacy_) {
-    if (uint32_t mode = 0; AskModel(prop::SharpnessMode, &mode)) to_.SetDefaultIfHeld(prop::SharpnessMode, mode);
-    TakeLegacyDetails(kLooksetAsShot, block);
-    setDetails(block);
-  }
-  to_.SetDefaultIfHeld(prop::PresetBlockAsShot, block);
-  if (!usualSettings) return;
-  to_.SetDefaultIfHeld(prop::LooksetContrast, standard.contrast);
-  to_.SetDefaultIfHeld(prop::LooksetColor1, standard.color1);
-  to_.SetDefaultIfHeld(prop::LooksetColor2, standard.color2);
-  to_.SetDefaultIfHeld(prop::MonochromeToning, standard.toning);
-  to_.SetDefaultIfHeld(prop::MonochromeFilter, standard.filter);
-  if (!legacy_) setDetails(standard);
+  ZelPresetBlock asShot = RecordedBlock();
+  if (IsEarlyCompactModel(photo_.facts.modelID)) SetUsualSharpness(asShot, kLooksetStandard);  // these recorded none
+  TakeLegacySharpness(asShot, kLooksetAsShot);
+  to_.SetDefaultIfHeld(prop::PresetBlockAsShot, asShot);
 }
 
 void RawSettings::SetDualPhotodiodeSettings() {
@@ -241,7 +203,7 @@ void RawSettings::SetFrameSelection() {
     SetCapturedRecord(to_, kZelPropertyFrameSelection, *selection);
   uint32_t frames = 0;
   if (photo_.facts.fileKind == kZelFileKind_RAWMovie && ReadFrameCount(parse_, &frames)) {
-    const std::array<uint32_t, 256> selection{frames, 0, frames, 0};
+    const std::array<uint32_t, 256> selection{frames, 0, frames, 0};  // movies tell their count as the last frame
     SetCapturedRecord(to_, kZelPropertyMovieFrameSelection, selection);
   }
 }

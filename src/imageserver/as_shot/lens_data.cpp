@@ -14,43 +14,46 @@
 namespace zel {
 namespace {
 
+// Takes over what the camera was set to.
 class CapturedLensSettings {
  public:
   explicit CapturedLensSettings(PhotoState& photo) : photo_(photo), parse_(*photo.parse) {}
 
-  void Write(double distance) {
+  void WriteAll(std::optional<double> distance) {
     if (uint32_t type = 0; parse_.Get(prop::LensTypeCode, &type) == kZelError_None)
       Set(prop::AssumedLensType, type == 0 ? 3 : type, 1);  // 3 allows a teleconverter
-    Set(prop::SubjectDistance, distance, 1);
-    const uint32_t model = parse_.GetOr(prop::ModelID, 0);
-    // What these cameras record of vignetting and distortion does not count.
-    const bool compact = ZelIsRecentCompactModel(model);
-    ZelLensParam camera{};
-    if (parse_.ReadRecord(prop::AsShotLensCorrections, &camera)) WriteCorrections(camera, model, compact);
+    if (distance) {
+      Set(prop::SubjectDistance, *distance, 1);
+    } else {  // a number would be saved with the photo, and count once there are data
+      photo_.atCapture->ResetIfHeld(prop::SubjectDistance);
+    }
+    if (ZelLensParam camera{}; parse_.ReadRecord(prop::AsShotLensCorrections, &camera)) WriteCorrections(camera);
 
-    uint32_t amount = 0;
-    if (!compact && parse_.GetOr(prop::AsShotDistortionOn, 0) != 0 &&
+    uint32_t amount = 0, diffraction = 0;
+    if (!isRecentCompact_ && parse_.GetOr(prop::AsShotDistortionOn, 0) != 0 &&
         parse_.Get(prop::AsShotDistortionAmount, &amount) == kZelError_None)
       Set(prop::DistortionCorrection, std::min(amount, 100u), 1);
-    uint32_t diffraction = 0;
+    // The newest compact cameras tell this outside of their record of corrections, where it is always off.
     if (photo_.facts.offersDiffractionCorrection && parse_.HasValue(kZelPropertyMakerNote402EBlock) &&
         parse_.Get(prop::AsShotDiffractionOn, &diffraction) == kZelError_None)
       Set(prop::DiffractionCorrection, diffraction, 1);
   }
 
  private:
-  void WriteCorrections(const ZelLensParam& camera, uint32_t model, bool compact) {
+  void WriteCorrections(const ZelLensParam& camera) {
     if (camera.bApplyVignetting == 1)
-      Set(prop::VignettingCorrection, compact ? 100.0 : camera.vignettingValue, !compact);
+      Set(prop::VignettingCorrection, isRecentCompact_ ? 100.0 : camera.vignettingValue, !isRecentCompact_);
     const uint32_t lens = parse_.GetOr(prop::LensID, 0);
     const bool alwaysTold = lens == 94 || lens == 95;  // hosts expect the amount also where it is off
     if (alwaysTold || camera.bChromaticAberration == 1)
       Set(prop::ChromaticAberrationCorrection, camera.chromaticAberrationValue, camera.bChromaticAberration == 1);
     Set(prop::PurpleFringeCorrection, static_cast<uint32_t>(camera.bApplyBlot), 1);
     Set(prop::DiffractionCorrection, static_cast<uint32_t>(camera.bApplyDiffraction), 1);
-    if (parse_.GetOr(prop::AsShotRestorationOn, 0) == 0) return;
+    if (parse_.GetOr(prop::AsShotRestorationOn, 0) != 0) WriteRestoration(camera);
+  }
+  void WriteRestoration(const ZelLensParam& camera) {
     const int32_t gain = camera.ImageRecoveryMaxGain != 0 ? camera.ImageRecoveryMaxGain : camera.DiffractionMaxGain;
-    const double percent = ZelMapGainToPercent(gain, GetModelIndex(model), parse_.GetOr(prop::ISOSpeed, 100));
+    const double percent = ZelMapGainToPercent(gain, GetModelIndex(model_), parse_.GetOr(prop::ISOSpeed, 100));
     if (percent != 0) Set(prop::RestorationAmount, percent, 1);
   }
   template <class T>
@@ -62,38 +65,45 @@ class CapturedLensSettings {
 
   PhotoState& photo_;
   CZelParseData& parse_;
+  const uint32_t model_ = parse_.GetOr(prop::ModelID, 0);
+  // What these record of vignetting and distortion does not count.
+  const bool isRecentCompact_ = ZelIsRecentCompactModel(model_);
 };
 
-// Looks the lens up in the data that the engine has. Answers whether they can correct it.
-bool FindLens(PhotoState& photo, double* distance) {
+constexpr double kFarthest = 10.0;
+
+// In the data that the engine has.
+std::optional<double> LookLensUp(PhotoState& photo) {
   CZelParseData& parse = *photo.parse;
-  const CZelData& lensData = *photo.cameraParameterData;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  ZelLensDescription description = BuildLensDescription(view, lensData, *distance);
+  ZelLensDescription description = BuildLensDescription(view, *photo.cameraParameterData, kFarthest);
   const ZelLensDataDefaults defaults =
       EvaluateLensDataDefaults(description, HasValidLensEntry(&parse), parse.GetOr(prop::RecordedSubjectDistance, 0));
-  *distance = defaults.distance;
   photo.facts.hasDistortionModes = description.isLens13Or490 == 1;
   parse.SetIfHeld(prop::LensDataFlags, defaults.flags);
   parse.SetIfHeld(prop::LensDataFileID, description.restorationFileId);
   parse.SetIfHeld(prop::HasDistortionModes, photo.facts.hasDistortionModes);
   ZelLensEntry entry{};
-  return GetLensEntry(parse, description, &entry) || ActiveLensDebugSettings();
+  const bool hasData = GetLensEntry(parse, description, &entry) || ActiveLensDebugSettings();
+  return hasData ? std::optional(defaults.distance) : std::nullopt;
 }
 
 }  // namespace
 
-void PrepareLensData(PhotoState& photo, ZelLensDataParts parts) {
-  if (!photo.parse) return;
-  double distance = 10.0;  // the farthest
-  // Files of some cameras bring the data of their lens along.
-  bool available = photo.parse->HasValue(kZelPropertyCompactLensEntry);
-  if (!available && photo.cameraParameterData) available = FindLens(photo, &distance);
-  photo.parse->SetIfHeld(prop::HasLensData, available);
-  if (parts != ZelLensDataParts::All || !photo.atCapture) return;
-  CapturedLensSettings(photo).Write(distance);
-  // Without lens data the distance is unknown. A number would be saved with the photo and count once there are data.
-  if (!available) photo.atCapture->ResetIfHeld(prop::SubjectDistance);
+std::optional<double> FindLensData(PhotoState& photo) {
+  std::optional<double> distance;
+  if (photo.parse->HasValue(kZelPropertyCompactLensEntry)) {  // the file brings them along
+    distance = kFarthest;
+  } else if (photo.cameraParameterData) {
+    distance = LookLensUp(photo);
+  }
+  photo.parse->SetIfHeld(prop::HasLensData, distance.has_value());
+  return distance;
+}
+
+void SetCapturedLensSettings(PhotoState& photo) {
+  const std::optional<double> distance = FindLensData(photo);
+  CapturedLensSettings(photo).WriteAll(distance);
 }
 
 std::optional<uint32_t> RestorationFileIdOf(CZelParseData& parse) {
@@ -103,7 +113,6 @@ std::optional<uint32_t> RestorationFileIdOf(CZelParseData& parse) {
 }
 
 bool HasRestorationLensData(const PhotoState& photo) {
-  if (!photo.parse) return true;         // nobody knows yet
   if (ZelGetCVXLensData()) return true;  // what the host brings counts for every lens
   return ZelIsSystemCameraModel(photo.facts.modelID) && RestorationFileIdOf(*photo.parse).has_value();
 }

@@ -3,12 +3,13 @@
 
 #include "imageserver/state/photo_state.h"
 
-// What is written: also the settings as shot, or only the parse data.
-enum class ZelLensDataParts { All, ParseData };
-
 namespace zel {
 
-void PrepareLensData(PhotoState& photo, ZelLensDataParts parts);
+// Finds out whether there are data to correct the lens, and tells the parse data. Answers the distance of the subject
+// for which they count, or nothing without data.
+std::optional<double> FindLensData(PhotoState& photo);
+// Does the same, and takes the corrections that the camera was set to into the settings as shot.
+void SetCapturedLensSettings(PhotoState& photo);
 
 // The number of the file that would hold restoration data for the lens of a photo.
 std::optional<uint32_t> RestorationFileIdOf(CZelParseData& parse);

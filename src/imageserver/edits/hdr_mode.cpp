@@ -30,7 +30,7 @@ void ApplyHDRMode(PhotoState& photo, uint32_t hdr) {
   ZelStoreEmptyPartHistories(photo.parse.get(), *photo.memory);
 
   DescribeFileInHDRMode(*photo.parse, hdr);
-  ApplyHdrModeToMemoryRecipe(photo, hdr);
+  RenewPresetLevels(photo, hdr);
   TryRawSizeChange(photo, hdr == 1 ? kFullRawSize : DefaultRawSizeCode(photo.facts));
 }
 

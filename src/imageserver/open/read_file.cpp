@@ -313,7 +313,7 @@ void ReadFileRecipe(PhotoState& photo) {
   FitToFile(photo, *recipe);
   TellHowShapeCounts(photo, *recipe);
   FitToPictureSize(photo, *recipe);
-  if (recipe->GetOr(prop::HDRMode, 0) != 0) RefreshPresetRecords(photo, *recipe);  // may have ordinary levels
+  if (recipe->GetOr(prop::HDRMode, 0) != 0) ConvertOlderHdrRecipe(photo, *recipe);  // may have ordinary levels
   if (!photo.savedFile) {
     photo.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);

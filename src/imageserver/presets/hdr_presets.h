@@ -16,12 +16,14 @@ ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer&
 // other HDR mode are renewed.
 ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe);
 
-// Preset blocks and the level record for HDR (1) or ordinary (0) developing.
-void ApplyHdrModeToAtCaptureRecipe(PhotoState& photo, uint32_t hdr);
-void ApplyHdrModeToMemoryRecipe(PhotoState& photo, uint32_t hdr);
-// These presets of the memory recipe back to their values as shot.
+// Gives the presets as shot the levels of HDR mode, for a photo that was shot in it.
+void UseHdrLevelsAsShot(PhotoState& photo);
+// Gives all presets of a photo that changes to HDR (1) or ordinary (0) developing the levels of that mode.
+void RenewPresetLevels(PhotoState& photo, uint32_t hdr);
+// For a photo that is not in the mode of its shot: these presets of the memory recipe become those as shot, with the
+// levels of the mode `hdr`. The choice of the Lookset goes back too.
 void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr, std::span<const uint32_t> presets);
-// The older form of stored recipes has the levels of ordinary developing in its presets, also for HDR mode.
-void RefreshPresetRecords(PhotoState& photo, CZelRecipe& recipe);
+// Recipes of HDR mode that were stored in the older form hold the levels of ordinary developing.
+void ConvertOlderHdrRecipe(PhotoState& photo, CZelRecipe& recipe);
 
 }  // namespace zel

@@ -27,14 +27,15 @@ ZelPropertyID ZelLooksetPropertyId(uint32_t lookset) {
   return static_cast<ZelPropertyID>(0);
 }
 
-bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID place, ZelPresetBlock* block) {
+bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID id, ZelPresetBlock* block) {
   *block = {};
   block->levels = kZelDefaultPresetLevels;
-  return place != 0 && settings.ReadRecord(place, block);
+  return id != 0 && settings.ReadRecord(id, block);
 }
 
 double PlainBitDepth(double bitDepth) {
-  if (!(bitDepth >= 0 && bitDepth < 2147483648.0)) return kZelDefaultPresetLevels.bitDepth;
+  constexpr double kBeyondMarks = 0x80000000;  // they and the depth lie in 31 bits
+  if (!(bitDepth >= 0 && bitDepth < kBeyondMarks)) return kZelDefaultPresetLevels.bitDepth;
   const double plain =
       ZelClearBitDepthFlag(ZelClearBitDepthFlag(bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
   return ToInt(plain) == 0 ? kZelDefaultPresetLevels.bitDepth : plain;

@@ -6,11 +6,12 @@
 
 namespace zel {
 
-// The property that holds the preset block of a Lookset; 0 for ids without one.
+// The id of the preset block of a Lookset. 0 for numbers that are none, and for nested Looksets, which have no block.
 ZelPropertyID ZelLooksetPropertyId(uint32_t lookset);
 
-// False for place 0 and for a block that the settings lack; it then has the default levels and nothing else.
-bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID place, ZelPresetBlock* block);
+// `id` is that of the block. False for 0 and for one that the settings lack: `block` then has the default levels and
+// nothing else.
+bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID id, ZelPresetBlock* block);
 
 // Changes all levels that a recipe holds: those in use, and those in the block of each Lookset.
 template <class Change>

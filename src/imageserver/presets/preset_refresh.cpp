@@ -14,28 +14,32 @@ using namespace zel;
 
 namespace {
 
-ZelPropertyID PlaceOf(uint32_t lookset, ICZelPropertyContainer& stored) {
-  if (lookset == kNoLookset) lookset = stored.GetOr(prop::LooksetID, lookset);
-  return ZelLooksetPropertyId(lookset);
+// kNoLookset stands for the Lookset of a photo for which the host has chosen none: the stored one.
+ZelPropertyID BlockIdOf(uint32_t lookset, ICZelPropertyContainer& stored) {
+  return ZelLooksetPropertyId(lookset == kNoLookset ? stored.GetOr(prop::LooksetID, kNoLookset) : lookset);
 }
 
-void RevertDetails(PhotoLayers& photo, PendingWork& pending, ICZelPropertyContainer& stored,
-                   ICZelPropertyContainer& view) {
+void TakeSharpness(ZelPresetBlock& to, const ZelPresetBlock& from) {
+  to.sharpnessStrength = from.sharpnessStrength;
+  to.sharpnessFineness = from.sharpnessFineness;
+  to.sharpnessThreshold = from.sharpnessThreshold;
+  to.outputSharpness = from.outputSharpness;
+}
+
+void RevertSharpness(PhotoLayers& photo, PendingWork& pending, ICZelPropertyContainer& stored,
+                     ICZelPropertyContainer& view) {
   for (const uint32_t lookset : kZelPresetOrder) {
     if (std::ranges::count(pending.revertedPresets, lookset) == 0) continue;
-    const ZelPropertyID place = PlaceOf(lookset, stored);
-    ZelPresetBlock captured, own;
-    if (!ReadPresetBlock(*photo.atCapture, place, &captured) || !ReadPresetBlock(view, place, &own)) continue;
-    own.sharpnessStrength = captured.sharpnessStrength;
-    own.sharpnessFineness = captured.sharpnessFineness;
-    own.sharpnessThreshold = captured.sharpnessThreshold;
-    own.outputSharpness = captured.outputSharpness;
-    IfHeld(photo.memory->WriteRecord(place, own));
+    const ZelPropertyID id = BlockIdOf(lookset, stored);
+    ZelPresetBlock captured, block;
+    if (!ReadPresetBlock(*photo.atCapture, id, &captured) || !ReadPresetBlock(view, id, &block)) continue;
+    TakeSharpness(block, captured);
+    IfHeld(photo.memory->WriteRecord(id, block));
   }
   pending.revertedPresets.clear();
 }
 
-// How many stops below the exposure base black lies.
+// The lowest black, in stops from the exposure base: -5 to -11.
 double LowestStop(double base) {
   double stop = -5;
   for (double limit = 128; base > limit && stop > -11; limit *= 2) --stop;
@@ -51,8 +55,8 @@ void RebaseLevels(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
   levels.bitDepth = ZelClearBitDepthFlag(levels.bitDepth, kZelLevelsOfOtherPhoto);
 }
 
-// The legacy engine has no middle level of its own: it lies at a fixed share between black and white, and these give
-// way where it comes nearer to them than half a stop.
+// The legacy engine has no middle level of its own: it lies at a fixed share of the way from black to white. Where that
+// is less than half a stop from one of them, the other gives way.
 void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   constexpr double kFull = 16383;
   const double halfStop = std::sqrt(2.0);
@@ -60,29 +64,32 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   const double lowest = std::exp2(LowestStop(base)) * base;
   const double share = base / (kFull - lowest);
   double white = std::clamp(levels.white, 0.0, kFull), black = std::clamp(levels.level1, 0.0, kFull);
-  const bool hadBlack = black != 0;
-  const double start = hadBlack ? black : lowest;
+  const bool hasBlack = black != 0;
+  const auto start = [&] { return hasBlack ? black : lowest; };  // of the way to white
 
-  double middle = (white - start) * share + start;
-  if (white < halfStop * std::max(start, middle)) {
+  double middle = (white - start()) * share + start();
+  const bool isNearWhite = white < halfStop * std::max(start(), middle);
+  if (isNearWhite) {
     middle = white / halfStop;
-    black = middle - (white - middle) * share / (1 - share);
+    black = middle - (white - middle) * share / (1 - share);  // can lie below 0 until the end
   }
-  if (const double floor = black != 0 ? black : lowest; middle < halfStop * floor) {
-    middle = halfStop * floor;
-    white = middle + (middle - (hadBlack ? black : lowest)) * (1 - share) / share;
+  const double darkest = black != 0 ? black : lowest;
+  const bool isNearBlack = middle < halfStop * darkest;
+  if (isNearBlack) {
+    middle = halfStop * darkest;
+    white = middle + (middle - start()) * (1 - share) / share;
   }
+  const bool isSolved = std::isfinite(black) && std::isfinite(middle) && std::isfinite(white);
+  if (!isSolved) return;  // as for a bit depth of 0
   const double shrink = std::min(kFull / white, 1.0);
-  const bool hasRoom = std::isfinite(black) && std::isfinite(middle) && std::isfinite(white);
-  if (!hasRoom) return;
   levels.level1 = std::max(black * shrink, 0.0);
   levels.middle = middle * shrink;
   levels.white = std::min(white, kFull);
 }
 
 void RebasePastedLevels(PhotoLayers& photo, uint32_t pastedBase) {
-  uint32_t base = 0;
-  if (pastedBase == 0 || !photo.parse || photo.parse->Get(prop::ExposureBase, &base) != kZelError_None) return;
+  if (pastedBase == 0) return;  // nothing was pasted
+  const uint32_t base = photo.parse->GetOr(prop::ExposureBase, 1200);
   const bool legacy = HasLegacyEngineModel(*photo.parse);
   ChangeLevels(*photo.memory, [&](ZelPresetLevels& levels) {
     RebaseLevels(levels, base, pastedBase);
@@ -90,26 +97,23 @@ void RebasePastedLevels(PhotoLayers& photo, uint32_t pastedBase) {
   });
 }
 
-// A custom preset that came before the photo was read meets the photo's own. Of one that is marked to be replaced, as
-// from a look file, only contrast, colour and the strength of sharpening stay; a pasted one replaces all but sharpness.
+// A custom preset that came before the photo was read meets the photo's own. From a preset file it has contrast,
+// colours and the strength of sharpening; a pasted one has everything but sharpness.
 void MergeCustomPreset(CZelRecipe& memory, PendingWork& pending, ICZelPropertyContainer& stored) {
   ZelPresetBlock block, own;
   if (!ReadPresetBlock(memory, prop::PresetBlockCustom, &block)) return;
-  const bool replaced = ZelHasBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-  if (!replaced && !pending.pastedPreset) return;
+  const bool isFromFile = ZelHasBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
+  if (!isFromFile && !pending.pastedPreset) return;
   const bool hasOwn = ReadPresetBlock(stored, prop::PresetBlockCustom, &own);
-  if (hasOwn && replaced) {
-    own.outputSharpness = block.outputSharpness;
+  if (hasOwn && isFromFile) {
     own.contrast = block.contrast;
     own.color1 = block.color1;
     own.color2 = block.color2;
     own.sharpnessStrength = block.sharpnessStrength;
+    own.outputSharpness = block.outputSharpness;
     block = own;
   } else if (hasOwn) {
-    block.outputSharpness = own.outputSharpness;
-    block.sharpnessStrength = own.sharpnessStrength;
-    block.sharpnessFineness = own.sharpnessFineness;
-    block.sharpnessThreshold = own.sharpnessThreshold;
+    TakeSharpness(block, own);
   }
   block.levels.bitDepth = ZelClearBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
   IfHeld(memory.WriteRecord(prop::PresetBlockCustom, block));
@@ -119,25 +123,25 @@ void MergeCustomPreset(CZelRecipe& memory, PendingWork& pending, ICZelPropertyCo
 void StoreEarlySettings(CZelRecipe& memory, PendingWork& pending, ICZelPropertyContainer& stored,
                         ICZelPropertyContainer& view) {
   for (const uint32_t lookset : kZelPresetOrder) {
-    const ZelPropertyID place = PlaceOf(lookset, stored);
+    const ZelPropertyID id = BlockIdOf(lookset, stored);
     ZelPresetBlock block;
+    if (!ReadPresetBlock(view, id, &block)) continue;
     bool changed = false;
-    if (!ReadPresetBlock(view, place, &block)) continue;
     for (const ZelEarlyPresetValue& early : pending.earlyPresets)
       if (static_cast<uint32_t>(early.lookset) == lookset)
         changed |= ZelSetPresetBlockField(block, early.id, static_cast<uint32_t>(early.bytes.size()),
                                           early.bytes.data()) == kZelError_None;
-    if (changed) memory.SetIfHeld(place, block);
+    if (changed) memory.SetIfHeld(id, block);
   }
   pending.earlyPresets.clear();
 }
 
-// Rules, comparisons and whoever gets the settings ask the single values, which stay behind when the Lookset or its
-// block is set back.
+// The single settings become those in the block of the Lookset in use. They stay behind when it is set back, but rules
+// and comparisons ask them.
 void FollowLookset(CZelRecipe& memory, ICZelPropertyContainer& view) {
   ZelPresetBlock block;
-  if (!ReadPresetBlock(view, PlaceOf(kNoLookset, view), &block)) return;
-  block.levels.bitDepth = view.GetOr(prop::LevelRecord, {}).levels.bitDepth;  // alone it makes no edit
+  if (!ReadPresetBlock(view, ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kNoLookset)), &block)) return;
+  block.levels.bitDepth = view.GetOr(prop::LevelRecord, {}).levels.bitDepth;  // another one is no edit by itself
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) {
     const std::vector<uint8_t> single = ReadBytes(view, id);
     std::vector<uint8_t> value = single;
@@ -158,7 +162,7 @@ ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double 
 
 void zel::RefreshPresets(PhotoState& photo, ICZelPropertyContainer& stored, ICZelPropertyContainer& view) {
   if (photo.facts.isRaw()) {
-    RevertDetails(photo, photo.pending, stored, view);
+    RevertSharpness(photo, photo.pending, stored, view);
     RebasePastedLevels(photo, photo.pending.pastedExposureBase);
     photo.pending.pastedExposureBase = 0;
     MergeCustomPreset(*photo.memory, photo.pending, stored);

@@ -6,7 +6,6 @@
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
 #include "property/looksets.h"
-#include "run/computed_properties.h"
 
 namespace zel {
 namespace {
@@ -21,17 +20,30 @@ void KeepForLater(std::vector<ZelEarlyPresetValue>& waiting, ZelEarlyPresetValue
   }
 }
 
+bool OffersLookset(const PhotoState& photo, uint32_t lookset) {
+  if (IsLooksetWithoutHDRMode(lookset) && IsDevelopedInHDRMode(photo)) return false;
+  switch (lookset) {
+    case kLooksetUser1:
+    case kLooksetUser2:
+    case kLooksetUser3:
+      return lookset == photo.parse->GetOr(prop::AsShotLooksetID, kNoLookset);
+    case kLookset135:
+      return photo.parse->GetOr(prop::OffersLookset135, 0) != 0;
+    case kLooksetFine:
+      return photo.parse->GetOr(prop::OffersFineLookset, 0) != 0;
+    case kLooksetCustom:
+      return CZelCombinedRecipe(photo.recipes()).HasValue(kZelPropertyCustomLookset);
+    default:
+      return true;
+  }
+}
+
 }  // namespace
 
 bool TakeLooksetSettings(PhotoState& photo, uint32_t lookset) {
-  CZelCombinedRecipe view(photo.recipes());
-  bool offered = true;
-  if (lookset == kLooksetCustom) offered = view.HasValue(kZelPropertyCustomLookset);
-  if (IsUserLookset(lookset)) offered = lookset == photo.parse->GetOr(prop::AsShotLooksetID, kNoLookset);
-  if (lookset == kLooksetFine) offered = photo.parse->GetOr(prop::OffersFineLookset, 0) != 0;
-  if (lookset == kLookset135) offered = photo.parse->GetOr(prop::OffersLookset135, 0) != 0;
-  if (!offered || (IsLooksetWithoutHDRMode(lookset) && IsDevelopedInHDRMode(photo))) return false;
-  if (ZelPresetBlock block{}; view.ReadRecord(ZelLooksetPropertyId(lookset), &block))
+  if (!OffersLookset(photo, lookset)) return false;
+  ZelPresetBlock block{};
+  if (CZelCombinedRecipe(photo.recipes()).ReadRecord(ZelLooksetPropertyId(lookset), &block))
     ZelApplyPresetBlockToRecipe(*photo.memory, block);
   return true;
 }
@@ -39,21 +51,20 @@ bool TakeLooksetSettings(PhotoState& photo, uint32_t lookset) {
 ZelError WritePresetParameter(PhotoState& photo, ZelPropertyID id, uint32_t size, const void* data) {
   if (!photo.status.parsed) {
     const auto* bytes = static_cast<const uint8_t*>(data);
-    for (const uint32_t lookset : ZelPresetTargetList(photo.memory->GetOr(prop::LooksetID, kNoLookset)))
+    const uint32_t chosen = photo.memory->GetOr(prop::LooksetID, kNoLookset);  // none: the one that the file names
+    for (const uint32_t lookset : ZelPresetTargetList(chosen))
       KeepForLater(photo.pending.earlyPresets, {static_cast<int32_t>(lookset), id, {bytes, bytes + size}});
     return kZelError_None;
   }
-  uint32_t lookset = 0;
-  if (const ZelError error = ZelGetComputedPropertyData(photo.layers(), prop::LooksetID, 0, sizeof lookset, &lookset);
-      error != kZelError_None)
-    return error;
-  for (const uint32_t target : ZelPresetTargetList(lookset)) {
-    const ZelPropertyID place = ZelLooksetPropertyId(target);
+  CZelCombinedRecipe view(photo.layers());
+  uint32_t inUse = 0;
+  if (const ZelError error = view.Get(prop::LooksetID, &inUse); error != kZelError_None) return error;
+  for (const uint32_t lookset : ZelPresetTargetList(inUse)) {
+    const ZelPropertyID blockId = ZelLooksetPropertyId(lookset);
     ZelPresetBlock block{};
-    CZelCombinedRecipe view(photo.layers());
-    if (!view.ReadRecord(place, &block)) return kZelError_DataMissing;
+    if (!view.ReadRecord(blockId, &block)) return kZelError_DataMissing;
     ZelError error = ZelSetPresetBlockField(block, id, size, data);
-    if (error == kZelError_None) error = photo.memory->SetPropertyData(place, 0, sizeof block, &block);
+    if (error == kZelError_None) error = photo.memory->SetPropertyData(blockId, 0, sizeof block, &block);
     if (error != kZelError_None) return error;
   }
   return kZelError_None;

@@ -5,8 +5,8 @@
 
 namespace zel {
 
-// Brings the settings of the Lookset into the memory recipe. False, and nothing done, for one that the photo cannot
-// have.
+// For a photo whose file was read. The settings in the Lookset's block become those in use. False, and nothing done,
+// for a Lookset that the photo cannot have.
 bool TakeLooksetSettings(PhotoState& photo, uint32_t lookset);
 
 // A setting of the Lookset in use goes into its preset block, and into those of all others unless they are kept apart.

@@ -27,8 +27,7 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   if (auto* tables = ProcessDataToChange(photo)) RenewLensData(*tables, photo.cameraParameterData);
   if (!photo.parse) return kZelError_None;
   const bool hadData = photo.parse->GetOr(prop::HasLensData, 0) != 0;
-  PrepareLensData(photo, ZelLensDataParts::ParseData);
-  if (hadData || photo.parse->GetOr(prop::HasLensData, 0) != 1) return kZelError_None;
+  if (!FindLensData(photo) || hadData) return kZelError_None;
 
   // The lens can be corrected from now on, so the settings for it exist.
   for (const ZelPropertyID id : kSettingsWith<Lens>) {
@@ -40,8 +39,8 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   }
   if (!photo.atCapture) return kZelError_None;
   WriteDefaultLensSettings(photo, *photo.atCapture);
-  PrepareLensData(photo, ZelLensDataParts::All);  // now also the settings as shot
-  photo.facts.unsupportedIds.clear();             // to be found anew, since some are missing for other reasons
+  SetCapturedLensSettings(photo);
+  photo.facts.unsupportedIds.clear();  // to be found anew, since some are missing for other reasons
   SetupUnsupportedIds(photo);
   if (const auto id = RestorationFileIdOf(*photo.parse))
     return photo.parse->SetPropertyData(kZelPropertyRestorationFileID, 0, sizeof *id, &*id);

@@ -67,7 +67,7 @@ ZelError Paste::CheckHDRMode() {
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
   const uint32_t mode = pasted->GetOr(prop::HDRMode, 0);
   if (mode != view.GetOr(prop::HDRMode, 0)) return kZelError_NotCompatible;
-  if (mode != 0) RefreshPresetRecords(photo_, *pasted);
+  if (mode != 0) ConvertOlderHdrRecipe(photo_, *pasted);
   if (!OffersHDRMode(photo_)) Reset(prop::HDRMode);
   return kZelError_None;
 }
