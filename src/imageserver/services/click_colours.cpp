@@ -24,7 +24,10 @@ using namespace zel;
 namespace {
 
 constexpr uint32_t kSampleDepth = 14;
-constexpr ZelClickSample kAutomatic{kSampleDepth, {}};  // without light the white balance becomes automatic
+constexpr ZelClickSample kAutomatic{kSampleDepth, {}};  // makes the white balance automatic
+
+// Hosts pass -1 for a click beside the picture.
+bool IsNoPlace(const tagZelPoint& point) { return point.x == -1 || point.y == -1; }
 
 // ---- the light of the RAW data at a place ----
 
@@ -97,14 +100,15 @@ ZelClickSample SampleSmallRaw(PhotoState& photo, const CZelImage& image, tagZelP
   return {kSampleDepth, {sample(0), sample(1), sample(1), sample(2)}};
 }
 
-// ---- the place and the curves ----
+// ---- the place of a click ----
 
 // The captured pixel behind a point of the developed photo, or of one of its smaller pictures.
 tagZelPoint CapturedPoint(PhotoState& photo, ICZelPropertyContainer& view, tagZelPoint point, uint32_t shownPicture) {
+  if (IsNoPlace(point)) return point;
   tagZelFRect place{static_cast<double>(point.x), static_cast<double>(point.y), 1.0, 1.0};
   tagZelSize full{}, shown{};
   const auto sizeId = ZelTrimIndexToPropertyId(static_cast<int32_t>(shownPicture));
-  if (shownPicture != kZelImageSrc_FullView && sizeId.id != 0) {
+  if (shownPicture != kZelImageSrc_FullView && sizeId.id != 0) {  // other numbers count as the full view
     Check(ReadValue(photo, prop::TrimmedSize, &full));
     Check(ReadValue(photo, sizeId, &shown));
     if (shown.width == 0 || shown.height == 0) throw CZelException(kZelError_DataMissing);
@@ -115,7 +119,8 @@ tagZelPoint CapturedPoint(PhotoState& photo, ICZelPropertyContainer& view, tagZe
   return {ToInt(place.x), ToInt(place.y)};
 }
 
-// Where the middle of a tone curve lies, in 1/1024 of its height.
+// ---- tone curves whose middle is moved; its height is in 1/1024 ----
+
 constexpr uint32_t kUnmoved = 512;
 
 ZelToneCurve CurveThrough(uint32_t middle) {
@@ -151,8 +156,7 @@ ZelError zel::CalculateClickWhiteBalance(PhotoState& photo) { return Refresh(pho
 
 ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, uint32_t shownPicture,
                                          CZelImage* displayed, CZelRecipe& recipe) {
-  // Hosts have to tell what they show. But however that was balanced, reduced or cut, its light is that of the RAW
-  // data.
+  // Hosts have to pass what they show. The light is that of the RAW data, however the picture was balanced or cut.
   if (!displayed) return kZelError_DataMissing;
   PhotoMoment moment(photo);
   uint32_t possible = 0;
@@ -161,12 +165,10 @@ ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, u
   const auto info = MakeZel<CZelProcessImageInfo>();
   const Source source = DecodeSource(moment, {.info = info.get()}, {});
   CZelCombinedRecipe view(moment.layersWithoutProcess());
-  ZelClickSample sample = kAutomatic;
-  if (point.x != -1 && point.y != -1) {  // -1: the host knows no place
-    const tagZelPoint captured = CapturedPoint(moment, view, point, shownPicture);
-    sample = moment.facts.smallRaw ? SampleSmallRaw(moment, *source.picture, captured)
-                                   : SampleSensor(moment, *source.picture, captured);
-  }
+  const tagZelPoint captured = CapturedPoint(moment, view, point, shownPicture);
+  const ZelClickSample sample = IsNoPlace(captured)     ? kAutomatic
+                                : moment.facts.smallRaw ? SampleSmallRaw(moment, *source.picture, captured)
+                                                        : SampleSensor(moment, *source.picture, captured);
 
   recipe.SetFileKind(moment.facts.fileKind);
   recipe.SetIfHeld(prop::WhiteBalanceMode, kZelWhiteBalance_Clicked);

@@ -32,7 +32,7 @@ std::vector<uint8_t> ReadImage(CZelStream& stream, ZelImageAreaRecord area, bool
 
 struct Sampling {
   int32_t x, y, width, height;  // the part of the source that is copied
-  int32_t step;                 // one pixel of so many each way
+  int32_t step;                 // from one copied pixel to the next
 };
 
 CZelImage::Ref ThinOut(const CZelImage& source, const Sampling& part, uint32_t channels) {
@@ -50,12 +50,13 @@ CZelImage::Ref ThinOut(const CZelImage& source, const Sampling& part, uint32_t c
   return image;
 }
 
-// Whole cells of the colour filter, G R over B G. They begin at a green place, which in odd rows is an odd column.
+// Whole cells of the colour filter, from a green place on: G R over B G, or G B over R G where the part begins in an
+// odd row.
 CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Sampling& part) {
   const int32_t isOddRow = part.y % 2;
   const int32_t startX = part.x + part.x % 2 + isOddRow;
   const int32_t width = (part.x + part.width - startX) / part.step & ~1;
-  const int32_t height = (part.height - isOddRow) / part.step & ~1;  // hosts know it as counted from an even row
+  const int32_t height = (part.height - isOddRow) / part.step & ~1;  // as many as from the next even row on
   if (width <= 0 || height <= 0) throw CZelException(kZelError_OutOfMemory);
   auto image = CZelImage::Create({static_cast<uint32_t>(width), static_cast<uint32_t>(height)}, kZelColorModel_Mosaic,
                                  kZelPixelOrder_Interleaved, true, source.bitsPerSample);
@@ -70,7 +71,7 @@ CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Sampling& part) {
 
 }  // namespace
 
-// The photo stays locked until its stream is closed again: every read moves the position of that.
+// The photo stays locked until its stream is closed again, because every read moves the position of the stream.
 ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& output) {
   const ReadyScope scope(photo);
   const LockScope file(*photo.fileUse->lock);
@@ -103,7 +104,7 @@ ZelError zel::CreateRawHistogramImage(PhotoState& photo, CZelImage& source, ZelR
   const Sampling part{x, y, std::min(ToInt(source.validRect.width), static_cast<int32_t>(source.width) - x),
                       std::min(ToInt(source.validRect.height), static_cast<int32_t>(source.height) - y),
                       source.imageSource == kZelImageSrc_Thumbnail ? 1 : 8};
-  if (part.width < part.step || part.height < part.step) return kZelError_OutOfMemory;  // as hosts know it
+  if (part.width < part.step || part.height < part.step) return kZelError_OutOfMemory;  // no room for a pixel
   if (source.colorModel == kZelColorModel_Mosaic) {
     image = ThinOutMosaic(source, part);
   } else {

@@ -83,7 +83,7 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
   if (photo.status.parsed) {
     view.ReadRecord(prop::PresetBlockCustom, &block);
     ZelPresetBlock captured;
-    if (last && photo.atCapture && photo.atCapture->ReadRecord(prop::PresetBlockCustom, &captured))
+    if (last && photo.atCapture->ReadRecord(prop::PresetBlockCustom, &captured))
       TakeBackDetails(*last, captured, block);
   } else {
     photo.memory->SetModified(true);  // so that the first refresh that can read the file looks at the marked levels

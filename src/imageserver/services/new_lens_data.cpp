@@ -37,7 +37,6 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
     // those that were saved since.
     if (photo.savedFile && photo.file && !photo.file->HasValue(id)) photo.savedFile->CopyIfHeld(*photo.file, id);
   }
-  if (!photo.atCapture) return kZelError_None;
   WriteDefaultLensSettings(photo, *photo.atCapture);
   SetCapturedLensSettings(photo);
   photo.facts.unsupportedIds.clear();  // to be found anew, since some are missing for other reasons

@@ -66,7 +66,7 @@ Planes PlanesOf(const CZelImage& image) {
   return {image.Samples<const uint16_t>(0), image.Samples<const uint16_t>(1), image.Samples<const uint16_t>(2)};
 }
 
-// Colours have no black level left, and one green. The margins around them are made up.
+// Colours have no black level left, and only one green. Their margins are made up, so they do not count.
 Levels CountColours(const CZelImage& image, Balance balance) {
   balance.black = {};
   balance.gains[kGreen1] = static_cast<int32_t>((int64_t{balance.gains[kGreen1]} + balance.gains[kGreen2]) / 2);
@@ -134,11 +134,12 @@ double ExposureOf(PhotoState& photo) {
 
 // ---- from levels to stops ----
 
-// How many stops level 0 lies above the middle. It has no logarithm, so it counts as level 4 does, in whole stops.
-double StopOfBlack(uint32_t middle) { return std::clamp(std::floor(-std::log2(middle / 4)), -11.0, -5.0); }
+constexpr double kStops = 17, kBelowMiddle = 11;
+
+// Level 0 has no logarithm. It counts as level 4 does, in whole stops from the middle.
+double StopOfBlack(uint32_t middle) { return std::clamp(std::floor(-std::log2(middle / 4)), -kBelowMiddle, -5.0); }
 
 void SortIntoStops(const Levels& levels, uint32_t middle, std::span<double> bins) {
-  constexpr double kStops = 17, kBelowMiddle = 11;
   const auto last = static_cast<double>(bins.size() - 1);
   uint64_t total = 0;
   for (size_t i = 0; i < kLevels; ++i) {

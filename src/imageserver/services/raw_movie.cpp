@@ -155,7 +155,7 @@ void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations&
   constexpr size_t kLimits = 1024, kSaturations = 32768, kDifferences = 65536, kSuppressions = 256;
   const bool hdr = record.hdrMode != 0;
   if (hdr) Check(run.Set(prop::HDRMode, 0));
-  const RawRecipeSettings stage(run, false);
+  const RawRecipeSettings stage(run, /*extraGains=*/false);
   const ZelRawRecipeKernelParams& p = stage.params;
   record.exposurePercent = static_cast<uint32_t>(p.exposurePercent);
   std::ranges::copy(p.luminance, record.luminanceWeights);

@@ -72,11 +72,11 @@ class DueItems {
            view_.IsOn(prop::RestorationAmount) && !view_.HasValue(kZelPropertyRestorationAnalysis);
   }
   bool ReferencePicture() {
-    return IsOr3Kind(photo_.facts.fileKind) && photo_.parse && IsLatestModel(photo_.parse->GetOr(prop::ModelID, 0)) &&
+    return IsOr3Kind(photo_.facts.fileKind) && IsLatestModel(photo_.parse->GetOr(prop::ModelID, 0)) &&
            view_.GetOr(prop::UseLiraReference, 0) != 0;
   }
   bool DustDelete() {
-    return view_.IsOn(prop::DustDeleteActive) &&  // which photos without a list of dust do not have
+    return view_.IsOn(prop::DustDeleteActive) &&  // never in photos without a list of dust
            !ZelSummariseRetouchHistories(view_, photo_.parse.get()).dustDeleteActive;
   }
   bool HasStamps() { return ZelSummariseRetouchHistories(view_, photo_.parse.get()).copyStampActive; }
@@ -147,7 +147,7 @@ class SetUp {
     if (IsLimitedModeSet(photo_.modes) || !photo_.facts.isRaw() || IsDevelopedInHDRMode(photo_)) return;
     const auto faces = Faces();
     if (!photo_.model) throw CZelException(kZelError_DataMissing);
-    // The analysis reads the blocks of the camera model. Those of the photo's own process data belong to its tables.
+    // The analysis reads the blocks of the camera model. The photo keeps those that its tables were made with.
     const auto blocks = MakeZel<CZelProcessData>(photo_.cameraParameterData);
     ZelLayers layers = photo_.layers();
     layers.process = blocks.get();
@@ -162,7 +162,7 @@ class SetUp {
     const auto before = CloneOf(photo_.memory);
     Check(AnalyzeBVX(GivenImage(), faces->items(), settings));
     StoreInPresets(settings);
-    SwitchOff(prop::AutoBrightness);  // it would brighten the picture once more
+    SwitchAutoBrightnessOff();  // it would brighten the picture once more
     if (photo_.kept.shrinkImage) return;
     const ZelError error = Guarded([&] {
       MakeShrinkImage();
@@ -189,12 +189,12 @@ class SetUp {
   }
 
   // A state counts only in the layer that has the value.
-  template <class T>
-  void SwitchOff(Property<T> property) {
+  void SwitchAutoBrightnessOff() {
     CZelCombinedRecipe view(photo_.layers());
-    if (T value{}; view.IsOn(property) && view.Get(property, &value) == kZelError_None) {
-      Check(photo_.memory->Set(property, value));
-      Check(photo_.memory->SetPropertyState(property, 0));
+    if (uint32_t value = 0;
+        view.IsOn(prop::AutoBrightness) && view.Get(prop::AutoBrightness, &value) == kZelError_None) {
+      Check(photo_.memory->Set(prop::AutoBrightness, value));
+      Check(photo_.memory->SetPropertyState(prop::AutoBrightness, 0));
     }
   }
 
@@ -269,7 +269,6 @@ class SetUp {
 }  // namespace
 
 ZelError zel::IsSetupProcessParameterNeeded(PhotoState& photo, uint32_t* flag) {
-  if (!flag) return kZelError_NullPointer;
   *flag = 0;
   const ReadyScope scope(photo);
   DueItems due(photo);
