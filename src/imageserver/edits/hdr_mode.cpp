@@ -10,11 +10,12 @@
 
 namespace zel {
 
-void ApplyHDRMode(PhotoState& photo, uint32_t hdr) {
+void ApplyHDRMode(PhotoState& photo, uint32_t mode) {
   if (!OffersHDRMode(photo)) return;
-  photo.modes.hdr = static_cast<int32_t>(hdr);
-  if (hdr == 1) {
+  photo.modes.hdr = static_cast<int32_t>(mode);
+  if (mode == 1) {  // which has no other size
     photo.memory->SetIfHeld(prop::RawSizeCode, kFullRawSize);
+    TryRawSizeChange(photo, kFullRawSize);
   } else {
     IfPossible(RevertSetting(photo, prop::RawSizeCode));
   }
@@ -24,14 +25,15 @@ void ApplyHDRMode(PhotoState& photo, uint32_t hdr) {
   for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>)
     IfPossible(RevertSetting(photo, id));
 
+  // Stamps that were switched off would keep later ones from showing. The switch for the dust list is left to the host.
   IfPossible(RevertSetting(photo, prop::CopyStampActive));
+  // Without empty histories the saved retouching would show again.
   ZelStoreEmptyRetouchHistories(photo.parse.get(), *photo.memory, {.copyStamp = true, .dustDelete = true});
   photo.memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   ZelStoreEmptyPartHistories(photo.parse.get(), *photo.memory);
 
-  DescribeFileInHDRMode(*photo.parse, hdr);
-  RenewPresetLevels(photo, hdr);
-  TryRawSizeChange(photo, hdr == 1 ? kFullRawSize : DefaultRawSizeCode(photo.facts));
+  DescribeFileInHDRMode(*photo.parse, mode);
+  RenewPresetLevels(photo, mode);
 }
 
 void FollowStoredHDRMode(PhotoState& photo) {

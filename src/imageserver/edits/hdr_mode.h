@@ -6,8 +6,9 @@
 namespace zel {
 
 // With all settings that depend on it: what was worked out for the other mode goes back to how it was shot.
-void ApplyHDRMode(PhotoState& photo, uint32_t hdr);
-// After the host's changes went: the photo takes the mode of the layers that remain, and no setting changes.
+void ApplyHDRMode(PhotoState& photo, uint32_t mode);
+// For a photo that was just read, or whose host has dropped its changes: takes the mode that is stored with the photo,
+// else that of the shot. No setting changes.
 void FollowStoredHDRMode(PhotoState& photo);
 // What the parse data say differently in HDR mode: the levels of the sensor, and the Lookset as shot.
 void DescribeFileInHDRMode(CZelParseData& parse, uint32_t mode);

@@ -11,6 +11,7 @@
 #include "colour/whole_settings.h"
 #include "imageserver/as_shot/at_capture_recipe.h"
 #include "imageserver/edits/raw_size_change.h"
+#include "imageserver/edits/set_back.h"
 #include "imageserver/edits/trim_conversion.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/presets/preset_refresh.h"
@@ -26,40 +27,39 @@
 namespace zel {
 namespace {
 
-// ---- settings that were set back: their value or state comes from another layer ----
+// ---- settings that were set back ----
 
-// Value and state of a setting can be set back one by one; `valueMark` and `stateMark` tell to which layer.
+// Value and state of a setting can be set back one by one. The mark of each tells from which layer it comes again; what
+// the file does not hold comes from the shot.
+
+// Answers the mark that the value has from now on.
+uint32_t TakeValue(CZelRecipe& memory, ZelPropertyID id, uint32_t mark, CZelRecipe* file, CZelRecipe& captured) {
+  if (mark == CZelProperty::kRevertedToSaved && file && file->CopyPropertyTo(memory, id) == kZelError_None)
+    return file->FindProperty(id)->state2;
+  if (captured.CopyPropertyTo(memory, id) == kZelError_None) return CZelProperty::kCaptured;
+  // A state that was set alone goes on waiting for its value.
+  return mark == CZelProperty::kRevertedToSaved ? mark : CZelProperty::kCaptured;
+}
+
+void TakeState(ZelStateWords& words, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
+  if (words.state3 == CZelProperty::kRevertedToSaved && file && file->HasValue(id)) {
+    words.state = file->FindProperty(id)->state;
+    words.state3 = file->FindProperty(id)->state3;
+  } else if (captured.HasValue(id)) {
+    words.state = captured.FindProperty(id)->state;
+    words.state3 = CZelProperty::kCaptured;
+  }
+}
+
 void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
-  uint32_t state = 1, valueMark = 0, stateMark = 0;
-  if (memory.GetState2(id, &valueMark) != kZelError_None || memory.GetState3(id, &stateMark) != kZelError_None) return;
-  if (!CZelProperty::IsReverted(valueMark) && !CZelProperty::IsReverted(stateMark)) return;
-  IfPossible(memory.GetPropertyState(id, &state));
-
-  const auto stateOf = [id](CZelRecipe& layer) {
-    uint32_t word = 1;
-    return layer.GetPropertyState(id, &word) == kZelError_None ? word : 1;
-  };
-  bool stateFound = false;
-  if (stateMark == CZelProperty::kRevertedToSaved && file && file->HasValue(id)) {
-    state = stateOf(*file);
-    IfHeld(file->GetState3(id, &stateMark));
-    stateFound = true;
-  } else if (CZelProperty::IsReverted(stateMark) && captured.HasValue(id)) {
-    state = stateOf(captured);
-    stateMark = CZelProperty::kCaptured;
-    stateFound = true;
-  }
-  if (valueMark == CZelProperty::kRevertedToCapture) {
-    captured.CopyIfHeld(memory, id);
-    valueMark = CZelProperty::kCaptured;
-  } else if (valueMark == CZelProperty::kRevertedToSaved) {
-    if (file && file->CopyPropertyTo(memory, id) == kZelError_None) {
-      IfHeld(file->GetState2(id, &valueMark));
-    } else if (!stateFound && captured.CopyPropertyTo(memory, id) == kZelError_None) {
-      valueMark = CZelProperty::kCaptured;
-    }
-  }
-  IfHeld(memory.SetPropertyValue(id, {.state = state, .state2 = valueMark, .state3 = stateMark}, 0, nullptr));
+  const CZelProperty& setting = *memory.FindProperty(id);
+  ZelStateWords words{setting.state, setting.state2, setting.state3};
+  const bool hasOwnValue = !CZelProperty::IsReverted(setting.state2);
+  const bool hasOwnState = !CZelProperty::IsReverted(setting.state3);
+  if (hasOwnValue && hasOwnState) return;
+  if (!hasOwnState) TakeState(words, id, file, captured);
+  if (!hasOwnValue) words.state2 = TakeValue(memory, id, setting.state2, file, captured);
+  IfHeld(memory.SetPropertyValue(id, words, 0, nullptr));  // the value brought the words of its layer along
 }
 
 // Changes a number without making it an edit.
@@ -70,11 +70,11 @@ void Put(CZelRecipe& recipe, ZelPropertyID id, uint32_t value) {
 
 // ---- settings that the file or camera cannot have ----
 
-void DropLookset(CZelRecipe& memory, const FileFacts& facts) {
-  uint32_t lookset = 0;
-  if (memory.Get(prop::LooksetID, &lookset) != kZelError_None) return;
-  if (!(lookset == kLookset135 && !facts.offersLookset135) && !(lookset == kLooksetFine && !facts.offersFineLookset))
-    return;
+void DropMissingLookset(CZelRecipe& memory, const FileFacts& facts) {
+  const uint32_t lookset = memory.GetOr(prop::LooksetID, kNoLookset);
+  const bool isMissing =
+      (lookset == kLookset135 && !facts.offersLookset135) || (lookset == kLooksetFine && !facts.offersFineLookset);
+  if (!isMissing) return;
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) memory.ResetIfHeld(id);
   memory.ResetIfHeld(ZelLooksetPropertyId(lookset));
 }
@@ -89,11 +89,12 @@ void DropWhatTheFileCannotHave(PhotoState& photo) {
   if (!photo.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto)
     Put(memory, prop::WhiteBalanceMode, kZelWhiteBalance_Auto);
   constexpr uint32_t kColorSpaceOfFile = 0;
-  if (memory.GetOr(prop::ColorSpace, 1) == kColorSpaceOfFile || photo.facts.fileKind == kZelFileKind_HEIF)
+  const bool isHDRPicture = photo.facts.fileKind == kZelFileKind_HEIF;  // whose colour space cannot be chosen
+  if (isHDRPicture || memory.GetOr(prop::ColorSpace, 1) == kColorSpaceOfFile)
     Put(memory, prop::ColorSpace, photo.parse->GetOr(prop::ColorSpace, 1));
   if (!photo.facts.asShotPreset) memory.ResetIfHeld(kZelPropertyCameraToneTables);
   if (!OffersDiffractionCorrection(photo)) memory.ResetIfHeld(kZelPropertyDiffractionCorrection);
-  DropLookset(memory, photo.facts);
+  DropMissingLookset(memory, photo.facts);
   if (!photo.facts.newGeneration) memory.ResetIfHeld(kZelPropertyAutoBrightness);
   if (!OffersLiraReference(photo)) memory.ResetIfHeld(kZelPropertyUseLiraReference);
 }
@@ -127,13 +128,13 @@ void ConvertToneCurve(CZelRecipe& memory, ICZelPropertyContainer& view) {
   ZelToneCurveSet set;
   InitToneCurveSet(&set);
   view.ReadRecord(prop::ToneCurveSet, &set);
-  const auto readSlidersBack = [&](bool moved) {
-    if (!moved) return;
+  const auto readSlidersBack = [&] {
     memory.SetIfHeld(prop::ToneCurveBrightness, ZelCalcBrightnessFromLevels(set.master));
     memory.SetIfHeld(prop::ToneCurveContrast, ZelCalcContrastFromLevels(set.master));
   };
-  if (hasBrightness) readSlidersBack(ZelApplyBrightnessToToneCurve(brightness, set.master));
-  if (hasContrast) readSlidersBack(ZelApplyContrastToToneCurve(contrast, brightness, set.master));
+  // A curve whose points had to be moved apart stands for other values than the host has set.
+  if (hasBrightness && ZelApplyBrightnessToToneCurve(brightness, set.master)) readSlidersBack();
+  if (hasContrast && ZelApplyContrastToToneCurve(contrast, brightness, set.master)) readSlidersBack();
   std::array<ZelToneCurve, 3> channels{set.red, set.green, set.blue};
   if (memory.ReadRecord(kZelPropertyChannelToneCurves, &channels)) {
     set.red = channels[0];
@@ -152,7 +153,7 @@ void ApplyPendingRotation(CZelRecipe& memory, ICZelPropertyContainer& view) {
     return;
   const int64_t sum = int64_t{static_cast<int32_t>(orientation)} + turn;
   memory.SetIfHeld(prop::Orientation, static_cast<uint32_t>(ZelNormalizeAngle360(static_cast<int32_t>(sum % 360))));
-  Put(memory, prop::PendingRotation, 0);
+  ResetPendingRotation(memory);
 }
 
 void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
@@ -172,7 +173,7 @@ ZelError BringIntoOrder(PhotoState& photo, CZelRecipe& memory) {
   FitOwnRetouching(photo, memory);
   DropHistoriesOfOtherSizes(memory, photo.parse.get());
 
-  if (photo.pending.convertGeometry)
+  if (photo.pending.convertGeometry)  // until ConvertTrimming has found a rectangle
     if (const ZelError error = ConvertTrimming(photo, photo.pending, stored); error != kZelError_None) return error;
   if (photo.pending.convertToneCurve) ConvertToneCurve(memory, view);
   photo.pending.convertToneCurve = false;
@@ -202,9 +203,8 @@ void DropHistoriesOfOtherSizes(CZelRecipe& recipe, CZelParseData* parse) {
 
 void ResolveRevertedSettings(PhotoLayers& photo) {
   if (!photo.memory->IsModified()) return;
-  for (uint32_t i = 0; i < photo.memory->GetPropertyCount(); ++i)
-    if (ZelPropertyID id{}; photo.memory->GetPropertyIDAt(i, &id) == kZelError_None)
-      ResolveMarks(*photo.memory, id, photo.file.get(), *photo.atCapture);
+  for (const ZelPropertyID id : photo.memory->GetEditedIDs())
+    ResolveMarks(*photo.memory, id, photo.file.get(), *photo.atCapture);
 }
 
 ZelError NormalizeMemoryRecipe(PhotoState& photo) {

@@ -38,14 +38,13 @@ ZelImageAreaRecord AreaAt(uint32_t code, ZelImageAreaRecord area, uint32_t patte
   return area;
 }
 
-ZelError ChangeParseData(CZelParseData& parse, const FileFacts& facts, uint32_t code, tagZelSize& size) {
+ZelError ChangeParseData(CZelParseData& parse, const FileFacts& facts, uint32_t code) {
   ZelImageAreaRecord full{};
   if (parse.Get(prop::FullImageArea, &full) != kZelError_None) return kZelError_DataMissing;
   const ZelImageAreaRecord area = AreaAt(code, full, parse.GetOr(prop::ColorFilterPattern, 0));
   if (const ZelError error = parse.Set(prop::ImageArea, area); error != kZelError_None) return error;
-  size = {area.validWidth, area.validHeight};
 
-  uint64_t pitch = parse.GetOr(prop::RecordedPixelPitch, 0);
+  uint64_t pitch = parse.GetOr(prop::RecordedPixelPitch, 0);  // grows, as fewer pixels share the sensor
   if (full.validWidth != 0 && area.validWidth != 0) pitch = full.validWidth * pitch / area.validWidth;
   parse.SetIfHeld(prop::PixelPitch, static_cast<uint32_t>(std::min<uint64_t>(pitch, UINT32_MAX)));
 
@@ -60,8 +59,8 @@ ZelError ChangeParseData(CZelParseData& parse, const FileFacts& facts, uint32_t 
   return kZelError_None;
 }
 
-ZelError DescribeFile(PhotoState& photo, uint32_t code, tagZelSize& size) {
-  const ZelError error = ChangeParseData(*photo.parse, photo.facts, code, size);
+ZelError DescribeFileAtRawSize(PhotoState& photo, uint32_t code) {
+  const ZelError error = ChangeParseData(*photo.parse, photo.facts, code);
   if (error != kZelError_None) return error;
   photo.kept.shrinkImage = nullptr;
   photo.facts.rawSizeCode = code;
@@ -79,12 +78,13 @@ bool IsSame(CZelCopyStampHistoryData& a, CZelCopyStampHistoryData& b) {
          std::ranges::equal(a.records(), b.records(), IsSameCopyStampInfo);
 }
 
-// Edits at a new RAW size. They are always scaled from the form that the host gave them, which `known` keeps from the
-// last change, so that going back loses nothing to rounding.
+// Edits at a new RAW size. They are always scaled from the form that the host gave them, which is kept from one change
+// of the size to the next, so that going back loses nothing to rounding.
 class Edits {
  public:
-  Edits(ZelRescaledEdits& known, uint32_t code, tagZelSize size) : known_(known), code_(code), size_(size) {}
-  ~Edits() { known_ = std::move(made_); }
+  // `kept` holds what the last change has left, and in the end what this one leaves.
+  Edits(ZelRescaledEdits& kept, uint32_t code, tagZelSize size) : lastChange_(kept), code_(code), size_(size) {}
+  ~Edits() { lastChange_ = std::move(thisChange_); }
   Edits(const Edits&) = delete;
   Edits& operator=(const Edits&) = delete;
 
@@ -93,8 +93,8 @@ class Edits {
   void ChangeHistory(CZelRecipe& recipe, ZelPropertyID id);
 
  private:
-  ZelRescaledEdits& known_;
-  ZelRescaledEdits made_;
+  ZelRescaledEdits& lastChange_;
+  ZelRescaledEdits thisChange_;
   const uint32_t code_;
   const tagZelSize size_;
 };
@@ -106,12 +106,12 @@ void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings)
       (current.baseSize.width == size_.width && current.baseSize.height == size_.height))
     return;
   ZelRescaledEdits::Trimming change{current, current, memory.HasValue(prop::GeometryRecord)};
-  if (known_.trimming && IsSame(known_.trimming->after, current)) {
-    change.before = change.after = known_.trimming->before;
-    change.edited = known_.trimming->edited;
+  if (lastChange_.trimming && IsSame(lastChange_.trimming->after, current)) {
+    change.before = change.after = lastChange_.trimming->before;
+    change.edited = lastChange_.trimming->edited;
   }
   const bool original = change.before.baseSize.width == size_.width && change.before.baseSize.height == size_.height;
-  if (original && !change.edited) {  // the file still has it
+  if (original && !change.edited) {  // it came from the file, which still has it
     memory.ResetIfHeld(prop::GeometryRecord);
     return;
   }
@@ -119,16 +119,17 @@ void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings)
     if (ZelRescaleGeometryParam(size_, &change.after) != kZelError_None) return;
     const tagZelSize& rotated = change.after.rotatedSize;  // the rectangle lies in the picture as it is turned
     if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(change.after.rect, rotated);
-    made_.trimming = change;
+    thisChange_.trimming = change;
   }
   IfHeld(memory.WriteRecord(prop::GeometryRecord, change.after));
 }
 
 void Edits::ChangeHistory(CZelRecipe& recipe, ZelPropertyID id) {
   auto* current = recipe.GetObject<CZelCopyStampHistoryData>(id);
+  // All sizes of a photo differ in their widths.
   if (!current || current->imageSize().width == 0 || current->imageSize().width == size_.width) return;
   ZelRescaledEdits::History change{ZelRef<CZelCopyStampHistoryData>::Retain(current), nullptr};
-  for (const auto& earlier : known_.histories)
+  for (const auto& earlier : lastChange_.histories)
     if (IsSame(*earlier.after, *current)) change.before = earlier.before;
   if (change.before->imageSize().width == size_.width) {
     IfHeld(recipe.SetPropertyValue(id, {}, 0, change.before.get()));
@@ -137,7 +138,7 @@ void Edits::ChangeHistory(CZelRecipe& recipe, ZelPropertyID id) {
   change.after = ScaleStampHistory(*change.before, size_);
   change.after->SetCoordinateScale(ZelGetRawSizeScale256(code_));
   if (recipe.SetPropertyValue(id, {}, 0, change.after.get()) == kZelError_None)
-    made_.histories.push_back(std::move(change));
+    thisChange_.histories.push_back(std::move(change));
 }
 
 void Edits::ChangeHistories(CZelRecipe& recipe) {
@@ -151,10 +152,9 @@ void Edits::ChangeHistories(CZelRecipe& recipe) {
 
 ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code) {
   if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return kZelError_None;
-  tagZelSize size{};
-  if (const ZelError error = DescribeFile(photo, code, size); error != kZelError_None) return error;
+  if (const ZelError error = DescribeFileAtRawSize(photo, code); error != kZelError_None) return error;
   CZelCombinedRecipe settings(photo.recipes());
-  Edits edits(photo.kept.rescaledEdits, code, size);
+  Edits edits(photo.kept.rescaledEdits, code, ZelHistorySizeOf(photo.parse.get()));
   edits.ChangeTrimming(*photo.memory, settings);
   for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get()})
     if (recipe) edits.ChangeHistories(*recipe);
@@ -169,8 +169,7 @@ void TryRawSizeChange(PhotoState& photo, uint32_t code) {
 void ShowFileAtRawSize(PhotoState& photo, uint32_t code) {
   if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return;
   IfPossible(Guarded([&] {
-    tagZelSize size{};
-    Check(DescribeFile(photo, code, size));
+    Check(DescribeFileAtRawSize(photo, code));
     SetupAtCaptureRecipe(photo);
     FitSavedRetouching(photo);
     return kZelError_None;
@@ -184,16 +183,15 @@ void FollowRawSize(PhotoState& photo, const ZelLayers& settings) {
 }
 
 void FitSavedRetouching(PhotoState& photo) {
-  ZelImageAreaRecord area{};
-  if (!photo.file || !SupportsReducedRawSizes(photo.facts) || !photo.parse->ReadRecord(prop::ImageArea, &area)) return;
-  Edits(photo.kept.rescaledEdits, photo.facts.rawSizeCode, {area.validWidth, area.validHeight})
+  if (!photo.file || !SupportsReducedRawSizes(photo.facts)) return;
+  Edits(photo.kept.rescaledEdits, photo.facts.rawSizeCode, ZelHistorySizeOf(photo.parse.get()))
       .ChangeHistories(*photo.file);
 }
 
 void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe) {
   if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return;
-  ZelRescaledEdits unknown;
-  Edits edits(unknown, photo.facts.rawSizeCode, ZelHistorySizeOf(photo.parse.get()));
+  ZelRescaledEdits none;  // it came with settings from elsewhere, so no change of the size has seen it
+  Edits edits(none, photo.facts.rawSizeCode, ZelHistorySizeOf(photo.parse.get()));
   const auto fit = [&](ZelPropertyID id) {
     const auto* history = recipe.GetObject<CZelCopyStampHistoryData>(id);
     if (history && IsSizeOfPhoto(photo, history->imageSize())) edits.ChangeHistory(recipe, id);

@@ -27,29 +27,30 @@ ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
   return error;
 }
 
-// Preset blocks go back as a whole, and all settings that they hold with them. Only sharpness goes back by itself.
-void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
+// What was written while the file could not be read waits for the first refresh, which would bring it back.
+void ForgetEarlyValue(PhotoState& photo, ZelPropertyID id) {
   const bool inAllLooksets = ZelGetSettingsPerLookset() == 0;
-  const uint32_t current = photo.memory->GetOr(prop::LooksetID, kNoLookset);
-  // What was written before the file was read waits for the first refresh, which would bring it back.
+  const auto chosen = static_cast<int32_t>(photo.memory->GetOr(prop::LooksetID, kNoLookset));
   std::erase_if(photo.pending.earlyPresets, [&](const ZelEarlyPresetValue& early) {
-    return early.id == id && (inAllLooksets || early.lookset == static_cast<int32_t>(current));
+    return early.id == id && (inAllLooksets || early.lookset == chosen);
   });
-  const bool isSharpness = RuleOf(id).group == kZelPropertyGroup_Sharpness;
-  for (const SettingRule& rule : kSettingRules)  // all that go back with the blocks
-    if (ZelIsPresetParameterId(rule.id) && (!isSharpness || rule.group == kZelPropertyGroup_Sharpness))
-      IfPossible(MarkAsReverted(photo, rule.id));
-  if (isSharpness) {  // the next refresh takes them from the presets as shot
-    std::vector<uint32_t>& reverted = photo.pending.revertedPresets;
-    if (inAllLooksets) {
-      reverted.insert(reverted.end(), std::begin(kZelPresetOrder), std::end(kZelPresetOrder));
-    } else {
-      reverted.push_back(current);
-    }
-    return;
-  }
-  const uint32_t inUse = CZelCombinedRecipe(photo.recipes()).GetOr(prop::LooksetID, kLooksetAsShot);
-  const std::vector<uint32_t> looksets = ZelPresetTargetList(inUse);
+}
+
+// All values of sharpness go back together, and the rest of the Lookset stays.
+void RevertSharpness(PhotoState& photo) {
+  for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_Sharpness>)
+    if (id != kZelPropertySharpnessMode) IfPossible(MarkAsReverted(photo, id));  // the mode goes back only by itself
+  // The next refresh changes the blocks of these Looksets.
+  const std::vector<uint32_t> looksets = ZelPresetTargetList(photo.memory->GetOr(prop::LooksetID, kNoLookset));
+  photo.pending.revertedPresets.insert(photo.pending.revertedPresets.end(), looksets.begin(), looksets.end());
+}
+
+// All other settings of a Lookset go back together, as its block goes back as a whole.
+void RevertLookset(PhotoState& photo) {
+  for (const SettingRule& rule : kSettingRules)
+    if (ZelIsPresetParameterId(rule.id)) IfPossible(MarkAsReverted(photo, rule.id));
+  const std::vector<uint32_t> looksets =
+      ZelPresetTargetList(CZelCombinedRecipe(photo.recipes()).GetOr(prop::LooksetID, kLooksetAsShot));
   for (const uint32_t lookset : looksets) IfPossible(MarkAsReverted(photo, ZelLooksetPropertyId(lookset)));
   // The blocks as shot have the levels of the mode that the photo was shot in.
   const uint32_t mode = CZelCombinedRecipe(photo.layersWithoutProcess()).GetOr(prop::HDRMode, 0);
@@ -57,7 +58,8 @@ void RevertInPresets(PhotoState& photo, ZelPropertyID id) {
     RevertPresetsToCaptured(photo, mode, looksets);
 }
 
-// The shape counts in the orientation of the trimming, which goes back too.
+// The shape of a trimming counts in the orientation that is stored with the rectangle. Where that goes back to another
+// one, the shape is turned, so that it looks the same.
 void KeepShape(PhotoState& photo) {
   CZelCombinedRecipe view(photo.recipes());
   ZelGeometryParam used, captured;
@@ -89,7 +91,7 @@ ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
   id = HeldAs(id);
   if (id == kZelPropertyGeometryRecord) KeepShape(photo);
   if (id == kZelPropertyFocalLengthOverrideFraction)
-    id = kZelPropertyFocalLengthOverride;  // which a refresh makes of it
+    id = kZelPropertyFocalLengthOverride;  // a refresh has turned the fraction into this length
   if (IsFixedByPackage(photo.facts, id)) return kZelError_None;
   if (photo.facts.package && id == kZelPropertyPackagePlanes) {
     constexpr double kNone = 0;  // hosts see an edit that switches them off, not a value as shot
@@ -100,8 +102,12 @@ ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
     id = id == kZelPropertyCopyStampActive ? kZelPropertyCopyStampHistory : kZelPropertyDustDeleteHistory;
   } else if (id == kZelPropertyPartAdjustmentState) {
     for (const ZelPropertyID group : kZelPartAdjustmentHistories) IfPossible(MarkAsReverted(photo, group));
-  } else if (photo.facts.isRaw() && (ZelIsPresetParameterId(id) || id == kZelPropertySharpnessMode)) {
-    RevertInPresets(photo, id);
+  } else if (photo.facts.isRaw() && RuleOf(id).group == kZelPropertyGroup_Sharpness) {
+    ForgetEarlyValue(photo, id);
+    RevertSharpness(photo);
+  } else if (photo.facts.isRaw() && ZelIsPresetParameterId(id)) {
+    ForgetEarlyValue(photo, id);
+    RevertLookset(photo);
   }
   return MarkAsReverted(photo, id);
 }

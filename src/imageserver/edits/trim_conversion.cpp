@@ -11,7 +11,7 @@ namespace zel {
 namespace {
 
 void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
-  // Sides are unsigned where they are stored.
+  // Lengths are stored without a sign.
   const int64_t end = limit;
   const int64_t wanted = std::min<int64_t>(static_cast<uint32_t>(length), end);
   int64_t at = std::clamp<int64_t>(start, 0, std::max<int64_t>(end - 1, 0));
@@ -20,8 +20,8 @@ void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
   length = static_cast<int32_t>(wanted);
 }
 
-// What the record leaves open (see ZelInitGeometryParam) is what held before the host's changes.
-void Complete(ZelGeometryParam& record, ICZelPropertyContainer& stored) {
+// What the record leaves open (see ZelInitGeometryParam) is as it was before the host's changes.
+void FillIn(ZelGeometryParam& record, ICZelPropertyContainer& stored) {
   if (record.orientation == kNoValue) record.orientation = stored.GetOr(prop::Orientation, 0);
   const int64_t turned = int64_t{static_cast<int32_t>(record.orientation)} + static_cast<int32_t>(record.pendingTurn);
   record.orientation = static_cast<uint32_t>(ZelNormalizeAngle360(static_cast<int32_t>(turned % 360)));
@@ -44,20 +44,19 @@ ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelProperty
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
   uint32_t type = 0, size = 0;
-  if (photo.memory->GetPropertySize(prop::GeometryRecord, 0, &type, &size) != kZelError_None || size != sizeof record ||
-      !photo.memory->ReadRecord(prop::GeometryRecord, &record) || record.valid != 1)
-    return kZelError_None;
+  IfHeld(photo.memory->GetPropertySize(prop::GeometryRecord, 0, &type, &size));
+  const bool isWhole = size == sizeof record;  // damaged settings can hold a part of one
+  if (!isWhole || !photo.memory->ReadRecord(prop::GeometryRecord, &record) || record.valid != 1) return kZelError_None;
 
-  CZelCombinedRecipe view(photo.layersWithoutProcess());
-  CZelProcessData* const process = photo.process.get();
-  ZelImageAreaRecord area{};
-  const bool knowsArea = photo.parse->Get(prop::ImageArea, &area) == kZelError_None;
-  Complete(record, stored);
-
-  IfPossible(ZelRescaleGeometryParam({area.validWidth, area.validHeight}, &record));
-  if ((record.baseSize.width == 0 || record.baseSize.height == 0) && knowsArea)
-    record.baseSize = {area.validWidth, area.validHeight};
+  FillIn(record, stored);
+  if (ZelImageAreaRecord area; photo.parse->Get(prop::ImageArea, &area) == kZelError_None) {
+    const tagZelSize picture{area.validWidth, area.validHeight};
+    IfPossible(ZelRescaleGeometryParam(picture, &record));
+    if (record.baseSize.width == 0 || record.baseSize.height == 0) record.baseSize = picture;
+  }
   if (record.rotatedSize.width == 0 || record.rotatedSize.height == 0) {  // else it was fitted when it was set
+    CZelCombinedRecipe view(photo.layersWithoutProcess());
+    CZelProcessData* const process = photo.process.get();
     const ZelGeometryOverride then{.orientation = record.orientation, .fineAngle = record.fineAngle};
     if (const ZelError error = ZelCalcRotatedImageSize(&record.rotatedSize, &view, process, then);
         error != kZelError_None)
