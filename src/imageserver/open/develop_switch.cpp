@@ -18,7 +18,7 @@ void SwitchDevelopingOff(PhotoState& photo) {
 ZelError SwitchDevelopingOn(PhotoState& photo) {
   if (!photo.status.developSwitchedOff) return kZelError_None;
   const ZelRef<CZelRecipe> dropped = std::exchange(photo.memory, CreateMemoryRecipe(photo.facts));
-  if (dropped->HasValue(prop::Orientation))  // kept while it was switched off
+  if (dropped->HasValue(prop::Orientation))  // which the host may have kept while it was switched off
     Check(dropped->CopyPropertyTo(*photo.memory, prop::Orientation));
   photo.status.developSwitchedOff = photo.status.keepOrientation = photo.status.parsed = false;
   photo.modes.hdr = -1;  // unknown
@@ -27,8 +27,10 @@ ZelError SwitchDevelopingOn(PhotoState& photo) {
   photo.kept.rescaledEdits = {};
   photo.kept.shrinkImage = nullptr;
   photo.atCapture = photo.defaults = photo.file = nullptr;
-  // At once, since the photo still knows facts of the file.
-  return std::exchange(photo.parse, nullptr) ? Refresh(photo) : kZelError_None;
+  const bool wasRead = photo.parse != nullptr;
+  photo.parse = nullptr;
+  // The change of settings that this belongs to ends with a refresh too, but that tells the host of no failure.
+  return wasRead ? Refresh(photo) : kZelError_None;
 }
 
 }  // namespace zel

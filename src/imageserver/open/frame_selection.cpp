@@ -4,14 +4,14 @@
 
 namespace zel {
 
-ZelRef<CZelRecipe> OtherFrame(const PhotoLayers& photo) {
+ZelRef<CZelRecipe> SelectionOfOtherFrame(const PhotoLayers& photo) {
   if (!photo.parse || !photo.parse->HasValue(prop::ParsedFrameIndex)) return nullptr;
   CZelCombinedRecipe view(photo.layers());
-  return OtherFrame(view, *photo.parse);
+  return SelectionOfOtherFrame(view, *photo.parse);
 }
 
-ZelRef<CZelRecipe> OtherFrame(ICZelPropertyContainer& settings, CZelParseData& parse) {
-  // Settings of a file of the other kind bring its selection along, which does not count here.
+ZelRef<CZelRecipe> SelectionOfOtherFrame(ICZelPropertyContainer& settings, CZelParseData& parse) {
+  // RAW movies and other files have a selection each. Pasted settings can hold that of the other kind.
   const ZelPropertyID id = parse.GetOr(prop::FileKind, 0) == kZelFileKind_RAWMovie ? kZelPropertyMovieFrameSelection
                                                                                    : kZelPropertyFrameSelection;
   FrameSelection selection{};
@@ -26,7 +26,7 @@ ZelRef<CZelRecipe> OtherFrame(ICZelPropertyContainer& settings, CZelParseData& p
 }
 
 void LeavePlayedFrame(PhotoState& photo) {
-  constexpr uint32_t kNone = UINT32_MAX;
+  constexpr uint32_t kNone = UINT32_MAX;  // so that the selected frame is another one
   if (photo.status.showsPlayedFrame) photo.parse->SetIfHeld(prop::ParsedFrameIndex, kNone);
 }
 

@@ -12,11 +12,11 @@ struct FrameSelection {
 
 // Null unless the settings select another frame than the one that was read; else a recipe with that selection and
 // nothing more, since other settings of the photo do not change while it reads another frame.
-ZelRef<CZelRecipe> OtherFrame(const PhotoLayers& photo);
+ZelRef<CZelRecipe> SelectionOfOtherFrame(const PhotoLayers& photo);
 // The same with these settings.
-ZelRef<CZelRecipe> OtherFrame(ICZelPropertyContainer& settings, CZelParseData& parse);
+ZelRef<CZelRecipe> SelectionOfOtherFrame(ICZelPropertyContainer& settings, CZelParseData& parse);
 
-// Lets the next refresh forget what a player told last about another frame.
+// Has the next refresh read the selected frame again, after a player has told about others.
 void LeavePlayedFrame(PhotoState& photo);
 
 }  // namespace zel

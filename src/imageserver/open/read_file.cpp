@@ -43,7 +43,7 @@ ZelRef<CZelRecipe> StoredFrame(PhotoState& photo) {
   if (ReadStoredRecipe(photo, *stored, /*beforeParsing=*/true) != kZelError_None) stored = MakeZel<CZelRecipe>();
   if (!stored->HasValue(kZelPropertyFrameSelection))
     if (const auto captured = CapturedFrameSelection(parse)) stored->SetIfHeld(kZelPropertyFrameSelection, *captured);
-  return OtherFrame(*stored, parse);
+  return SelectionOfOtherFrame(*stored, parse);
 }
 
 // What the file says about itself, and about the frame that is shown.
@@ -65,21 +65,21 @@ void ApplyKind(PhotoState& photo) {
   if (kindBefore != kZelFileKind_Unknown && !ZelIsRawFileKind(kindBefore) && ZelIsRawFileKind(kind)) {
     // The name of the file told another kind, so the recipe has no room for the settings of a RAW file.
     auto recipe = MakeZel<CZelRecipe>();
-    photo.memory->SetFileKind(kZelFileKind_Unknown);  // else they would not go into one that has
+    photo.memory->SetFileKind(kZelFileKind_Unknown);  // else MergeFrom could refuse them
     Check(recipe->MergeFrom(photo.memory.get()));
     photo.memory = recipe;
   } else if (!ZelIsRawFileKind(kind)) {
     photo.memory->ResetRawOnlyProperties();
   }
-  if (photo.facts.containerKind == photo.facts.fileKind || photo.facts.containerKind == kZelFileKind_Unknown)
-    photo.facts.containerKind = kind;
+  const uint32_t container = photo.facts.containerKind;
+  if (container != kZelFileKind_MOV && container != kZelFileKind_MP4) photo.facts.containerKind = kind;
   photo.facts.fileKind = kind;
   photo.facts.package = photo.facts.package && (kind == kZelFileKind_OR3 || kind == kZelFileKind_RAWMovie);
   photo.facts.modelID = photo.parse->GetOr(prop::ModelID, 0);
   photo.memory->SetFileKind(kind);
 }
 
-// Those that count as they were when the photo was first read.
+// Some settings of the library count for a photo as they were when it was first read.
 void TakeLibrarySettings(CZelParseData& parse, FileFacts& facts, const PhotoModes& modes) {
   if (!facts.library) facts.library = ZelGetSystemRecipeObject();
   const auto ofLibrary = [&](Property<uint32_t> property, uint32_t unset) {
@@ -97,9 +97,9 @@ void TakeLibrarySettings(CZelParseData& parse, FileFacts& facts, const PhotoMode
 }
 
 void MakeModel(PhotoState& photo) {
-  // Without the legacy engine nobody reads the RAW data of an ORW file, whatever plug-in knows its camera.
-  const bool readable = photo.status.parsed || photo.facts.fileKind != kZelFileKind_ORW;
-  if (!photo.model && readable)
+  // An ORW file stays unread without the legacy engine. Nobody else develops it, whatever plug-in knows its camera.
+  const bool lacksItsEngine = !photo.status.parsed && photo.facts.fileKind == kZelFileKind_ORW;
+  if (!photo.model && !lacksItsEngine)
     photo.model =
         ZelCreateModelObject(ZelGetModelObjectKind(photo.facts.fileKind), photo.facts.modelID, photo.stream.get());
   if (photo.model) {
@@ -193,12 +193,13 @@ void ReadSettings(PhotoState& photo) {
     ReadFileRecipe(photo);
     if (!facts.package && facts.fileKind == kZelFileKind_OR3 && photo.file &&
         photo.file->HasValue(prop::PackagePlanes) && photo.file->IsOn(prop::PackagePlanes)) {
-      facts.package = true;  // under another name
+      facts.package = true;  // one without the extension of packages
       SetupAtCaptureRecipe(photo);
     }
     if (facts.package)
       photo.parse->SetIfHeld(prop::PackageBlockLength, static_cast<int32_t>(PackageBlockLength(*photo.stream)));
-    if (!HasRestorationLensData(photo)) photo.memory->ResetIfHeld(prop::RestorationAmount);
+    if (!HasRestorationLensData(photo))
+      photo.memory->ResetIfHeld(prop::RestorationAmount);  // set before that was known
   }
   SetupUnsupportedIds(photo);
   if (!photo.status.developable) CleanUpParseData(photo);
@@ -206,7 +207,7 @@ void ReadSettings(PhotoState& photo) {
 
 ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File& held) {
   if (frame) {
-    HoldsSeenPicture(photo);  // so that `places` are those of the file as it is read now
+    FollowMovedImages(photo);  // so that `places` are those of the file as it is read now
     photo.process = nullptr;
     photo.kept.shrinkImage = nullptr;
   }
@@ -221,9 +222,9 @@ ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File
   return kZelError_None;
 }
 
-// A host can store a geometry record without an orientation, and then nothing tells how the shape of a trimming is
-// meant. A chosen shape counts in the orientation that is stored with it; one that nobody chose is set back to that of
-// the shot.
+// The shape of a trimming counts in the orientation of its geometry record. A host can store a record that tells none,
+// nor a rectangle: then a shape that the host chose counts in the orientation stored with it, and any other goes back
+// to that of the shot.
 void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
   ZelGeometryParam record;
   uint32_t isShapeAsShot = 0;
@@ -245,12 +246,14 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 1 ||
       (record.baseSize.width == size.width && record.baseSize.height == size.height))
     return;
-  const uint32_t held = stored.GetOr(prop::Orientation, 0);
+  // A program can also turn the pixels themselves and set the orientation in the file back. The photo looks the same,
+  // so the rectangle stays where it is shown.
+  const uint32_t orientationNow = stored.GetOr(prop::Orientation, 0);
   const auto isWide = [](const tagZelSize& picture) { return picture.width > picture.height; };
-  const bool hasTurnedPixels = isWide(record.baseSize) != isWide(size) && (record.orientation + held) % 180 == 90;
-  if (hasTurnedPixels) {  // by a program that set the tag back: what is shown stays as it was
+  const bool isQuarterTurnAway = (record.orientation + orientationNow) % 180 == 90;
+  if (isWide(record.baseSize) != isWide(size) && isQuarterTurnAway) {
     std::swap(record.baseSize.width, record.baseSize.height);
-    record.orientation = held;
+    record.orientation = orientationNow;
   }
   Check(ZelRescaleGeometryParam(size, &record));
   ClampTrimRect(record.rect, record.rotatedSize);
@@ -264,11 +267,10 @@ ZelError ReadFile(PhotoState& photo, const ZelRef<CZelRecipe>& frame) {
   photo.status.parsed = photo.status.showsPlayedFrame = false;
   // Another program that saved between two of the reads would make the photo seem to have no settings.
   os::File held;
-  if (const CZelPath* path = photo.filePath()) {
-    const auto opened =
-        held.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting, os::FileSharing::WaitsForOthers);
-    if (opened != os::kSystemError_None && !os::IsMissing(opened)) return kZelError_FileNotRead;
-  }
+  if (const CZelPath* path = photo.filePath();
+      path && held.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting,
+                        os::FileSharing::WaitsForOthers) != os::kSystemError_None)
+    return kZelError_FileNotRead;
   const ZelRef<CZelParseData> before = photo.parse;
   const ZelError error = Guarded([&] { return Read(photo, frame, held); });
   if (error != kZelError_None) {
@@ -314,7 +316,7 @@ void ReadFileRecipe(PhotoState& photo) {
   TellHowShapeCounts(photo, *recipe);
   FitToPictureSize(photo, *recipe);
   if (recipe->GetOr(prop::HDRMode, 0) != 0) ConvertOlderHdrRecipe(photo, *recipe);  // may have ordinary levels
-  if (!photo.savedFile) {
+  if (!photo.savedFile) {  // later reads can lack what a paste has dropped for want of lens data
     photo.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);
   }

@@ -32,6 +32,13 @@ void UpdateHDRMode(PhotoState& photo) {
   if (static_cast<int32_t>(mode) != photo.modes.hdr) ApplyHDRMode(photo, mode);
 }
 
+// What a frame says about itself is new, also where the mode stays the same. Some cameras shoot in HDR mode and leave
+// no choice.
+void DescribeFrameInHDRMode(PhotoState& photo) {
+  const uint32_t mode = CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0);
+  if (mode == 1 || OffersHDRMode(photo)) DescribeFileInHDRMode(*photo.parse, mode);
+}
+
 void UpdateShotSetting(PhotoState& photo) {
   if (!OffersShotSetting(photo)) {
     if (photo.file) photo.file->ResetIfHeld(prop::ShotSetting);
@@ -43,15 +50,15 @@ void UpdateShotSetting(PhotoState& photo) {
   SetShotSetting(photo, static_cast<uint32_t>(setting));
 }
 
-void DropEditsThatDoNotFit(PhotoLayers& photo, const FileFacts& facts) {
+void DropSettingsThatDoNotFit(PhotoLayers& photo, const FileFacts& facts) {
   FitToFile(photo, *photo.memory);
   const bool restoresAnyFile = ZelIsLensDebuggingOn();
   if ((!facts.isRaw() || facts.smallRaw) && !restoresAnyFile) photo.memory->ResetIfHeld(prop::RestorationAmount);
-  // The memory recipe has no place for corrections of a lens without data, so it cannot hide saved ones.
+  // For a lens without data the memory recipe has no place for corrections, so it cannot hide saved ones.
   if (WasSetBackToShot(*photo.memory) && photo.file && photo.parse->GetOr(prop::HasLensData, 0) == 0)
     for (const ZelPropertyID id : kSettingsWith<LensCorrection>)
       if (id != kZelPropertyRestorationAmount || !restoresAnyFile) photo.file->ResetIfHeld(id);
-  photo.memory->SetOption(0);
+  photo.memory->SetOption(0);  // the mark has done its work
 }
 
 // Edits that cannot be brought into order are told of in the end; the rest is done all the same.
@@ -62,18 +69,15 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   }
   ResolveRevertedSettings(photo);
   UpdateHDRMode(photo);
-  // The mode may be the old one, but what a frame says about itself is new.
-  if (const uint32_t mode = CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0);
-      otherFrame && (mode == 1 || OffersHDRMode(photo)))
-    DescribeFileInHDRMode(*photo.parse, mode);
+  if (otherFrame) DescribeFrameInHDRMode(photo);
   UpdateShotSetting(photo);
   FollowRawSize(photo, photo.layers());  // edits made before the file was read are meant for this size
   const ZelError error = Guarded([&] { return NormalizeMemoryRecipe(photo); });
-  DropEditsThatDoNotFit(photo, photo.facts);
-  FollowRawSize(photo, photo.layers());  // a shot setting works at the full size only
-  // `rereadFileRecipe` is still set when the stored settings are out of reach: without them a picture would be wrong.
-  // Where the folder that held them was deleted, the photo goes on without them, and only the next save waits for it.
-  return photo.status.rereadFileRecipe && !IsFolderOfRecipesGone() ? kZelError_FileNotRead : error;
+  DropSettingsThatDoNotFit(photo, photo.facts);
+  // Without its stored settings a picture would be wrong. Where the folder that held them was deleted, the photo goes
+  // on without them, and only the next save waits for it.
+  const bool lacksStoredSettings = photo.status.rereadFileRecipe && !IsFolderOfRecipesGone();
+  return lacksStoredSettings ? kZelError_FileNotRead : error;
 }
 
 }  // namespace
@@ -83,13 +87,13 @@ ZelError zel::Refresh(PhotoState& photo) {
   // Limited mode has ended: the settings in the file count again, so read them before a save replaces them.
   if (photo.status.readInLimitedMode && !IsLimitedModeSet(photo.modes) && StillHasItsFile(photo))
     photo.status.rereadFileRecipe = true;
-  const auto frame = OtherFrame(photo);
+  const auto frame = SelectionOfOtherFrame(photo);
   if (frame || !photo.status.parsed) {
     if (const ZelError error = ReadFile(photo, frame); error != kZelError_None) return error;
   } else if (!photo.memory->IsModified() && !WasSetBackToShot(*photo.memory) && !photo.status.rereadFileRecipe) {
     return kZelError_None;
   }
-  return photo.status.developable ? Update(photo, frame && photo.status.parsed) : kZelError_None;
+  return photo.status.developable ? Update(photo, /*otherFrame=*/frame != nullptr) : kZelError_None;
 }
 
 ChangeScope::ChangeScope(PhotoState& photo) : lock_(*photo.lock), photo_(photo) {
@@ -107,7 +111,7 @@ ZelError zel::PrepareRawMovieFrame(PhotoState& photo, uint32_t count, const uint
   if (count == 0 || !photo.status.parsed) Check(Refresh(photo));
   if (!photo.status.parsed) return kZelError_NotInitialized;
   if (photo.facts.fileKind != kZelFileKind_RAWMovie || !photo.status.developable) return kZelError_NotSupported;
-  if (count == 0) return kZelError_None;  // the last frame counts
+  if (count == 0) return kZelError_None;
   if (blocks && std::find(blocks, blocks + count, nullptr) != blocks + count) return kZelError_NullPointer;
 
   photo.process = nullptr;  // its tables follow the levels of the last frame

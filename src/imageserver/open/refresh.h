@@ -34,7 +34,8 @@ class ChangeScope {
   PhotoState& photo_;
 };
 
-// For players of RAW movies: the same with what a frame says about itself, in the place of the file's.
+// For players of RAW movies: as Refresh, but with what the blocks of a frame say in the place of what the file says.
+// Without blocks the frame that was told last goes on to count.
 ZelError PrepareRawMovieFrame(PhotoState& photo, uint32_t count, const uint32_t* types, const uint32_t* sizes,
                               void* const* blocks);
 

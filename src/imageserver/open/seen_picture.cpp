@@ -16,26 +16,29 @@
 namespace zel {
 namespace {
 
-// Of a picture in the file, in the order of its data.
+// The parts of the file in which the data of one picture lie, in their order.
 using Places = std::vector<FilePart>;
 
-// Of the coded main picture, or of its largest part.
+// Where the coded main picture lies; of a HEIF file its largest part.
 Places PlacesOfPicture(CZelStream& stream, CZelParseData& parse) {
   const ZelImageAreaRecord area = parse.GetOr(prop::ImageArea, {});
   const uint32_t kind = parse.GetOr(prop::FileKind, 0);
   StreamSource source(stream);
-  if (kind == kZelFileKind_TIFF || kind == kZelFileKind_TIFF16)
+  if (kind == kZelFileKind_TIFF || kind == kZelFileKind_TIFF16)  // whose first picture need not be the main one
     if (Places strips = StripsOfTiff(source); !strips.empty() && strips[0].start == area.offset) return strips;
-  if (area.offset != 0) return {{area.offset, area.size}};
+  const bool isWholeFile = area.offset == 0;
+  if (!isWholeFile) return {{area.offset, area.size}};
   if (kind == kZelFileKind_JPEG) {
     const uint64_t end = EndOfPictures(stream), start = std::min(FindJpegData(source).value_or(end), end);
     return {{start, end - start}};
   }
   FilePart largest;
   if (const auto items = HeifItems::Read(source))
-    for (const HeifItem& item : items->items)
+    for (const HeifItem& item : items->items) {
+      const bool isCodedPicture = item.configuration.has_value();
       for (const HeifItem::Extent& extent : item.extents)
-        if (item.configuration && extent.size > largest.size) largest = {extent.offset, extent.size};
+        if (isCodedPicture && extent.size > largest.size) largest = {extent.offset, extent.size};
+    }
   return {largest};
 }
 
@@ -58,7 +61,8 @@ void FollowPlaces(PhotoState& photo) {
   for (size_t i = 0; i < std::size(kImageAreas); ++i) {
     const uint64_t distance = photo.seen->places[i + 1] - photo.places[i + 1];
     if (distance == 0 || !photo.parse->ReadRecord(kImageAreas[i], &area)) continue;
-    if (area.offset == 0) continue;  // stands for the whole file: no such image could have moved
+    const bool isWholeFile = area.offset == 0;  // which cannot have moved
+    if (isWholeFile) continue;
     area.offset += distance;
     Check(photo.parse->WriteRecord(kImageAreas[i], area));
   }
@@ -79,7 +83,8 @@ std::vector<uint8_t> ReadPicture(ByteSource& source, const Places& picture, uint
   return bytes;
 }
 
-// `size`: of the picture's data when it was first seen, by which the blocks lie; 0 the first time.
+// `size`: of the picture's data when it was first seen; 0 the first time. The blocks are spread over that many bytes,
+// so that they lie in the same places each time.
 SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& file, uint64_t size = 0) {
   const OpenScope open(stream);
   const Places picture = PlacesOfPicture(stream, parse);
@@ -91,7 +96,9 @@ SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& 
   const uint64_t step = size / 4 * 3 / seen.blocks.size(), count = std::min<uint64_t>(step, 1 << 10);
   for (size_t i = 0; i < seen.blocks.size(); ++i) {
     const auto bytes = ReadPicture(source, picture, i * step, count);
-    if (bytes.size() == count && std::ranges::any_of(bytes, [](uint8_t byte) { return byte != 0; }))
+    // Where all are 0, a camera may still have to write.
+    const bool isWritten = std::ranges::any_of(bytes, [](uint8_t byte) { return byte != 0; });
+    if (bytes.size() == count && isWritten)
       seen.blocks[i] = std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), count});
   }
   return seen;
@@ -100,13 +107,14 @@ SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& 
 constexpr uint64_t kLargestPreview = 4 << 20;
 constexpr uint16_t kEndOfJpeg = 0xFFD9;
 
-// Cameras put a larger preview behind the picture, which is the last to be written.
-bool EndsInAnotherJpeg(ByteSource& source, uint64_t end) {
+// Cameras put a larger preview behind the picture. One that has begun and not ended is still being written.
+bool EndsInsidePreview(ByteSource& source, uint64_t end) {
   const uint64_t size = std::min(end, kLargestPreview);
   const auto bytes = source.ReadBlock(end - size, size);
   const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  const size_t marker = text.rfind("\xFF\xD9");
-  const size_t next = marker == text.npos ? marker : text.find_first_not_of('\0', marker + 2);
+  const size_t lastEnd = text.rfind("\xFF\xD9");
+  if (lastEnd == text.npos) return false;
+  const size_t next = text.find_first_not_of('\0', lastEnd + 2);
   return next != text.npos && text.substr(next).starts_with("\xFF\xD8\xFF");
 }
 
@@ -157,6 +165,8 @@ bool HoldsSeenPicture(PhotoState& photo) {
   return true;
 }
 
+void FollowMovedImages(PhotoState& photo) { BestEffort(HoldsSeenPicture(photo)); }
+
 bool StillHasItsFile(PhotoState& photo) {
   const CZelPath* path = photo.filePath();
   return path && !os::IsMissing(os::File().Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting)) &&
@@ -184,7 +194,7 @@ bool HoldsWholePicture(PhotoState& photo) {
                               ? end >= 2 && source.Get<uint16_t>(end - 2, ByteOrder::Big) == kEndOfJpeg
                               : area.present && area.offset <= end && area.size <= end - area.offset;
   if (seemsWhole || photo.facts.isRaw()) return seemsWhole;
-  return !EndsInAnotherJpeg(source, end) && Decodes(stream, end);  // files that end in other bytes can be whole too
+  return !EndsInsidePreview(source, end) && Decodes(stream, end);  // files that end in other bytes can be whole too
 }
 
 }  // namespace zel

@@ -12,12 +12,14 @@ bool IsOutOfReach(ZelError error);
 // For whoever reads the file. `file` is its stamp from before that.
 void NotePicture(PhotoState& photo, const os::FileStamp& file);
 
-// False once the file holds another picture; true also while it cannot be opened. Settings and other metadata may have
-// changed; where these have moved the images, the photo finds them again.
+// False once the file holds another picture; true also while it cannot be opened. Throws where it can be opened and not
+// read. Settings and other metadata may have changed; where these have moved the images, the photo finds them again.
 bool HoldsSeenPicture(PhotoState& photo);
+// For whoever reads the file anew, whatever it holds: only finds the images again.
+void FollowMovedImages(PhotoState& photo);
 // The same, but false also once the file is gone. What is known of its settings is then not to be read anew.
 bool StillHasItsFile(PhotoState& photo);
-// For whoever is going to read a picture: throws 44 when the file holds another one.
+// For whoever is going to read a picture: throws kZelError_NotAnImage when the file holds another.
 void RequireSeenPicture(PhotoState& photo);
 // The same for whoever has read it. True when it is to be read once more, as another program has moved it meanwhile.
 bool PictureHasMoved(PhotoState& photo);

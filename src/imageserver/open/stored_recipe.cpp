@@ -11,8 +11,8 @@
 namespace zel {
 namespace {
 
-// Recipes go to the temporary folder of the host instead of into the files.
-constexpr uint32_t kCommitToFolder = 1;
+// Whether the host has settings stored in its temporary folder instead of in the files.
+bool StoresInFolder() { return ZelGetSystemRecipeCommitMode() == 1; }
 
 }  // namespace
 
@@ -22,20 +22,20 @@ ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforePars
   if (IsLimitedModeSet(photo.modes)) return kZelError_None;  // which hides them
   const LockScope scope(*photo.fileUse->lock);
   ZelError error = kZelError_ModuleMissing;
-  if (ZelGetSystemRecipeCommitMode() == kCommitToFolder) {
+  if (StoresInFolder()) {
     if (auto* store = CTempFileRecipeManager::GetInstance()) error = store->LoadRecipe(path, &recipe);
   } else {
     error = MakeZel<CZelRecipeFileIO>(path->view(), photo.facts.fileKind)->ReadRecipeBlock(recipe);
     // A photo that is out of reach, as on a card that was just pulled out, can have settings all the same.
     if (error == kZelError_FileNotFound || error == kZelError_AccessDenied) error = kZelError_OpenFailed;
   }
-  recipe.ResetIfHeld(kZelPropertyFaceInfo);  // an opened photo has none at first
+  recipe.ResetIfHeld(kZelPropertyFaceInfo);  // a photo holds faces once its host has looked for them
   return error;
 }
 
 bool IsFolderOfRecipesGone() {
   auto* store = CTempFileRecipeManager::GetInstance();
-  return store && ZelGetSystemRecipeCommitMode() == kCommitToFolder && store->IsFolderGone();
+  return store && StoresInFolder() && store->IsFolderGone();
 }
 
 uint32_t PackageBlockLength(CZelStream& stream) {
@@ -68,12 +68,16 @@ ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
 }
 
 ZelError WriteIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file, bool isOwn) {
-  const bool isBeingRead = isOwn && photo.fileUse->requests != 0;
-  // A file that another program holds counts as unchanged, so look again once it could be read.
-  if (isOwn && !(HoldsSeenPicture(photo) && HoldsWholePicture(photo) && HoldsSeenPicture(photo)))
-    return kZelError_ImageFileNotOpened;
+  if (isOwn) {
+    // HoldsSeenPicture answers yes while another program holds the file. HoldsWholePicture fails then, so that after it
+    // the answer is a true one.
+    const bool isSafeToWrite = HoldsSeenPicture(photo) && HoldsWholePicture(photo) && HoldsSeenPicture(photo);
+    if (!isSafeToWrite) return kZelError_ImageFileNotOpened;
+  }
   const auto block = photo.facts.package ? ReadPackageBlock(file) : nullptr;
-  // Programs that show a folder read a photo again after each save, so wait for them.
+  // Requests for this photo read its picture only, which a save leaves alone. Other programs that show a folder read a
+  // photo again after each save, so wait for them.
+  const bool isBeingRead = isOwn && photo.fileUse->requests != 0;
   const auto sharing = isBeingRead ? os::FileSharing::WritesBesideReaders
                        : isOwn     ? os::FileSharing::WaitsForOthers
                                    : os::FileSharing::Usual;
@@ -87,8 +91,8 @@ ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& st
   auto* file = As<CZelFileStream>(&stream);
   if (!photo.status.developable || !file) return kZelError_NotSupported;
   const LockScope scope(*photo.fileUse->lock);
-  const bool isOwn = file == photo.stream.get(), intoFolder = ZelGetSystemRecipeCommitMode() == kCommitToFolder;
-  // A file that is made for others carries its settings in either mode.
+  const bool isOwn = file == photo.stream.get(), intoFolder = StoresInFolder();
+  // A file that is made for others carries its settings in either case.
   if (!intoFolder || !isOwn)
     if (const ZelError error = WriteIntoFile(photo, recipe, *file, isOwn); error != kZelError_None) return error;
   if (!intoFolder) return kZelError_None;
