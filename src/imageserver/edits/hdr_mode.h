@@ -5,7 +5,7 @@
 
 namespace zel {
 
-// With all settings that depend on it: what was worked out for the other mode goes back to how it was shot.
+// Changes the mode with all settings that depend on it: these go back to how the photo was shot.
 void ApplyHDRMode(PhotoState& photo, uint32_t mode);
 // For a photo that was just read, or whose host has dropped its changes: takes the mode that is stored with the photo,
 // else that of the shot. No setting changes.

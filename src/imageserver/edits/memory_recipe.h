@@ -9,7 +9,7 @@ namespace zel {
 // Settings that were set back get the value that they went back to. Everything else looks at values only.
 void ResolveRevertedSettings(PhotoLayers& photo);
 
-// Retouching that was made on a picture of another size.
+// Takes retouching away that was made on a picture of another size.
 void DropHistoriesOfOtherSizes(CZelRecipe& recipe, CZelParseData* parse);
 
 // For a photo whose file was read. After a failure the recipe stays marked as modified, so that the next call tries

@@ -215,7 +215,7 @@ tagZelSize SizeAtRawSize(const PhotoState& photo, uint32_t code) {
 }
 
 void ChooseFullRawSize(PhotoState& photo) {
-  if (!SupportsReducedRawSizes(photo.facts) || photo.modes.hdr == 1) return;
+  if (!SupportsReducedRawSizes(photo.facts) || photo.modes.hdr == 1) return;  // HDR mode has no other
   photo.memory->SetIfHeld(prop::RawSizeCode, kFullRawSize);
   TryRawSizeChange(photo, kFullRawSize);
 }

@@ -9,16 +9,16 @@ constexpr uint32_t kFullRawSize = 1;  // of kZelPropertyRawSizeCode; 2 and 3 are
 
 // The photo changes its size, with the settings as shot and all edits.
 ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code);
-// The same where the size only follows another change, which must not fail for it.
+// As ApplyRawSizeChange, where the size only follows another change, which must not fail for it.
 void TryRawSizeChange(PhotoState& photo, uint32_t code);
 
 // Only the settings as shot and the saved retouching change: the host's edits are meant for this size already.
 void ShowFileAtRawSize(PhotoState& photo, uint32_t code);
 // The same at the size that the settings choose.
 void FollowRawSize(PhotoState& photo, const ZelLayers& settings);
-// The saved retouching was made at the size that was saved with it.
+// Fits the saved retouching to the size of the photo. It was made at the size that was saved with it.
 void FitSavedRetouching(PhotoState& photo);
-// Retouching in a recipe, if it was made on this photo at another of its sizes.
+// Does so with retouching in any recipe, if it was made on this photo at another of its sizes.
 void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe);
 // Whether the photo has this size at one of its RAW sizes.
 bool IsSizeOfPhoto(const PhotoState& photo, const tagZelSize& size);

@@ -84,11 +84,11 @@ void ResetMemoryRecipe(PhotoState& photo) {
   photo.pending.earlyPresets.clear();
   photo.pending.convertToneCurve = photo.pending.convertGeometry = photo.pending.pastedPreset = false;
   photo.pending.pastedExposureBase = 0;
-  if (photo.status.parsed && !photo.status.developable) CleanUpParseData(photo);  // such a photo has no settings
+  if (photo.status.parsed && !photo.status.developable) CleanUpParseData(photo);  // a photo without settings
 }
 
 ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
-  id = HeldAs(id);
+  id = HeldAs(id);  // the trimming rectangle lies in the geometry record
   if (id == kZelPropertyGeometryRecord) KeepShape(photo);
   if (id == kZelPropertyFocalLengthOverrideFraction)
     id = kZelPropertyFocalLengthOverride;  // a refresh has turned the fraction into this length

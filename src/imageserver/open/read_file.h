@@ -5,9 +5,9 @@
 
 namespace zel {
 
-// Everything that is done once for a file, or for another of its frames (see frame_selection.h; else null). A photo
-// whose kind is known but not served answers 0 and stays unread; so it does after a failure, and the next call tries
-// again.
+// Everything that is done once for a file, and again for another of its frames. `frame` selects that (see
+// frame_selection.h); null the first time. A photo whose kind is known but not served answers 0 and stays unread. It
+// stays so after a failure too, and the next call tries again.
 ZelError ReadFile(PhotoState& photo, const ZelRef<CZelRecipe>& frame);
 // The stored settings alone. Where there are none, or they cannot be had now, the photo is left without.
 void ReadFileRecipe(PhotoState& photo);

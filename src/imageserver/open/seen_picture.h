@@ -15,13 +15,14 @@ void NotePicture(PhotoState& photo, const os::FileStamp& file);
 // False once the file holds another picture; true also while it cannot be opened. Throws where it can be opened and not
 // read. Settings and other metadata may have changed; where these have moved the images, the photo finds them again.
 bool HoldsSeenPicture(PhotoState& photo);
-// For whoever reads the file anew, whatever it holds: only finds the images again.
+// For whoever reads the file anew and does not ask: only finds the images again.
 void FollowMovedImages(PhotoState& photo);
-// The same, but false also once the file is gone. What is known of its settings is then not to be read anew.
+// As HoldsSeenPicture, but false also once the file is gone. What is known of its settings is then not to be read anew.
 bool StillHasItsFile(PhotoState& photo);
 // For whoever is going to read a picture: throws kZelError_NotAnImage when the file holds another.
 void RequireSeenPicture(PhotoState& photo);
-// The same for whoever has read it. True when it is to be read once more, as another program has moved it meanwhile.
+// As RequireSeenPicture, for whoever has read a picture. True when it is to be read once more, as another program has
+// moved it meanwhile.
 bool PictureHasMoved(PhotoState& photo);
 
 // False while a part of the picture is missing: whoever is writing it would write over new settings.

@@ -6,7 +6,8 @@
 
 namespace zel {
 
-// Only files keep settings (else 7). `beforeParsing`: although it is still open whether the photo can be developed.
+// kZelError_NotSupported for a photo from memory, and for one that cannot be developed; `beforeParsing` reads although
+// the latter is still unknown.
 ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforeParsing);
 // Whether settings are kept in a temporary folder that somebody has cleaned away.
 bool IsFolderOfRecipesGone();
