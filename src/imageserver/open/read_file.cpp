@@ -222,9 +222,9 @@ ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File
   return kZelError_None;
 }
 
-// The shape of a trimming counts in the orientation of its geometry record. A host can store a record that tells none,
-// nor a rectangle: then a shape that the host chose counts in the orientation stored with it, and any other goes back
-// to that of the shot.
+// The shape of a trimming counts in the orientation of its geometry record. A host can store a record that tells
+// neither an orientation nor a rectangle. Then a shape that the host chose counts in the orientation that is stored
+// beside it, and any other shape goes back to that of the shot.
 void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
   ZelGeometryParam record;
   uint32_t isShapeAsShot = 0;
