@@ -36,7 +36,7 @@ class CZelProcessImageInfo : public CZelObject {
     uint32_t previewRatio = 0;
     uint32_t imageMemoryMode = 0;
     uint32_t cloudImageMode = 0;
-    uint32_t imageReductionMode = 0;  // 1: the reduction follows from the size that is asked for
+    uint32_t imageReductionMode = 0;  // 1: first levels are developed at full size and reduced once they are finished
     uint32_t gpuAccelerationMode = 0;
     uint32_t simdPriority = 0;
     std::array<uint32_t, 33> processingRecord{};  // of the sharpening with the second photodiodes; no host sets it

@@ -24,8 +24,8 @@
 namespace zel {
 namespace {
 
-// A file that the engine cannot develop still shows its embedded thumbnail. A picture file whose thumbnail is made from
-// the main image shows that.
+// A file that the engine cannot develop shows its embedded thumbnail, or its main image where it names that as its
+// thumbnail too.
 kZelImageSrc ShownSource(const PhotoState& photo, kZelImageSrc asked) {
   if (photo.status.developable) return asked;
   ZelImageAreaRecord thumbnail{}, main{};

@@ -129,9 +129,9 @@ Image ImageRequest::Run() {
   const Image input = WithProportionsRestored(request_.input);
   request_.input = input.get();
 
+  const bool isHalf = IsFirstLevelOfHalfPreview();
   // A host can want first levels to be developed at full size and reduced in the end.
   constexpr uint32_t kReduceFinished = 1;
-  const bool isHalf = IsFirstLevelOfHalfPreview();
   const bool isReducedLast =
       request_.level == kZelProcessLV_1st && request_.info->values.imageReductionMode == kReduceFinished;
   if (isHalf) {
@@ -146,12 +146,16 @@ Image ImageRequest::Run() {
   if (isResized && !IsSame({output->ValidWidth(), output->ValidHeight()}, wanted)) {
     output = output->CreateResizedImage(wanted, 0);
     output->scale = static_cast<double>(wanted.width) / area.width;
-    output->develop.outputWidth = wanted.width, output->develop.outputHeight = wanted.height;
-    output->processRatio = kZelProcessRatio_Full;  // what hosts know of half previews, whatever their scale
-    if (isReducedLast) Check(ZelSelectProcessRatio(request_.rect, wanted.width, &output->processRatio, nullptr, false));
+    output->develop.outputWidth = wanted.width;
+    output->develop.outputHeight = wanted.height;
+    output->processRatio = kZelProcessRatio_Full;  // as hosts know it of resized half previews, whatever their scale
+    if (isReducedLast)
+      Check(ZelSelectProcessRatio(request_.rect, wanted.width, &output->processRatio, nullptr, /*forceHalf=*/false));
   }
-  if (request_.sequence != kZelProcessSequenceType_Decode && request_.sequence != kZelProcessSequenceType_CVX)
-    output->imageKind = kImageKind_Main;
+  // A source keeps the kind by which requests with arrays of pictures find it.
+  const bool isSource =
+      request_.sequence == kZelProcessSequenceType_Decode || request_.sequence == kZelProcessSequenceType_CVX;
+  if (!isSource) output->imageKind = kImageKind_Main;
   output->workingCopy = 0;
   return output;
 }

@@ -102,7 +102,7 @@ bool StagedDevelop::NeedsPhotodiodeMaps() {
   const bool bringsMaps = certainty && FocusRecord::Of(*certainty).version == FocusRecord::kVersion;
   if (bringsMaps) return false;
   uint32_t ratio = kZelProcessRatio_Full;
-  Check(ZelSelectProcessRatio(request_.rect, request_.outputSize.width, &ratio, nullptr, true));
+  Check(ZelSelectProcessRatio(request_.rect, request_.outputSize.width, &ratio, nullptr, /*forceHalf=*/true));
   return ratio == kZelProcessRatio_Full;
 }
 
@@ -155,7 +155,7 @@ Image StagedDevelop::Run() {
     weights.push_back(100 - kStage * static_cast<uint32_t>(weights.size()));
     progress.SetStepWeights(weights);
   }
-  const auto tell = [&](uint32_t percent) {
+  const auto tell = [&](uint32_t percent) {  // 0 begins a stage, 100 ends it; a host may stop at either
     uint32_t stop = 0;
     Check(static_cast<ZelError>(CZelPluralProgressWrapper::OnProgress(percent, &progress, &stop)));
   };
