@@ -26,12 +26,12 @@ namespace {
 constexpr uint32_t kSampleDepth = 14;
 constexpr ZelClickSample kAutomatic{kSampleDepth, {}};  // makes the white balance automatic
 
-// Hosts pass -1 for a click beside the picture.
+// Hosts pass -1 for no place at all. Other points beside the picture count as its edge.
 bool IsNoPlace(const tagZelPoint& point) { return point.x == -1 || point.y == -1; }
 
 // ---- the light of the RAW data at a place ----
 
-// The pixel that shows a point of the valid area. Points beside that area count as its edge.
+// The pixel that shows a point of the valid area.
 std::pair<uint32_t, uint32_t> PixelAt(const CZelImage& image, tagZelPoint point) {
   const auto place = [](int32_t at, uint32_t start, uint32_t length) {
     return start + static_cast<uint32_t>(std::clamp<int64_t>(at, 0, std::max<int64_t>(int64_t{length} - 1, 0)));
