@@ -71,9 +71,10 @@ void DropUndoneStamps(const ZelLayers& layers) {
   for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture}) {
     if (!layer || !layer->HasValue(kZelPropertyCopyStampHistory)) continue;
     const auto* history = layer->GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
-    if (history && history->CanRedo())
-      if (auto* own = static_cast<CZelObject*>(layer->EditValue(kZelPropertyCopyStampHistory)))
-        As<CZelCopyStampHistoryData>(own)->TruncateAfterCurrent();
+    if (history && history->CanRedo()) {
+      auto* own = static_cast<CZelObject*>(layer->EditValue(kZelPropertyCopyStampHistory));
+      As<CZelCopyStampHistoryData>(own)->TruncateAfterCurrent();
+    }
     return;  // the other layers are covered by this one
   }
 }

@@ -84,6 +84,7 @@ void RunRules::ApplyPackage() {
   if (!usable) SwitchOff(prop::PackagePlanes);
 }
 
+// Pictures for the cloud end behind the demosaicing, with a white balance of their own and the vignetting of the lens.
 void RunRules::ApplyCloudMode() {
   if (!request_.isForCloud()) return;
   Set(prop::WhiteBalanceMode, kZelWhiteBalance_SecondAuto);

@@ -18,7 +18,7 @@ bool ZelHoldsOnlyRetouching(const CZelRecipe& recipe);
 struct ZelRetouchSummary {
   bool copyStampActive = false;      // there are stamps, on or off
   bool dustDeleteAvailable = false;  // the file has the list of dust that its camera made
-  bool dustDeleteActive = false;     // that dust was deleted, or it was tried in vain and will not be again
+  bool dustDeleteActive = false;     // that dust was deleted, or the attempt has failed
 };
 ZelRetouchSummary ZelSummariseRetouchHistories(ICZelPropertyContainer& settings, CZelPropertyContainer* parse);
 
