@@ -1,7 +1,6 @@
-// Pasting settings that were taken from another photo. Everything is tried on a copy first; a paste that is refused
-// changes nothing.
+// Pasting settings that were taken from another photo. What this photo cannot have is taken out of a copy first; a
+// paste that is refused changes nothing.
 #include <algorithm>
-#include <array>
 #include <optional>
 
 #include "camera/model_groups.h"
@@ -30,91 +29,112 @@ namespace {
 
 class Paste {
  public:
+  // `recipe` is a copy for this paste alone.
   Paste(PhotoState& photo, Retouching& retouching, ZelRef<CZelRecipe> recipe)
-      : photo_(photo), retouching_(retouching), pasted(std::move(recipe)) {}
+      : photo_(photo),
+        retouching_(retouching),
+        pasted_(std::move(recipe)),
+        exposureBase_(pasted_->GetOr(prop::PastedExposureBase, 0)),
+        custom_(ZelRef<CZelCustomLKData>::Retain(pasted_->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset))),
+        hadCustom_(photo.memory->HasValue(kZelPropertyCustomLookset)) {}
   ZelError Run();
 
  private:
   template <class... IDs>
   void Reset(IDs... ids) {
-    (pasted->ResetIfHeld(ids), ...);
+    (pasted_->ResetIfHeld(ids), ...);
   }
 
   ZelError CheckHDRMode();
-  ZelError CheckHistories(bool retouchingOnly);
+  void FitToPhoto();
   void TakeLookset();
   void DropLensSetting(ZelPropertyID id);
   void DropLensSettings();
   void DropWhatFileLacks();
-  void FitLookset();
+  void FitTone();
+  void DropMissingLookset();
   void MarkLevels();
-  void ReadCustomLookset();
-  void ResetOwnOfOtherPhoto();
+  void ApplyLookset();
+  void FitRetouching();
+  void DropWhatIsOfOtherPhoto();
+  ZelError CheckHistories(bool retouchingOnly);
+  void FinishInPhoto();
   void CompleteSharpness();
 
   PhotoState& photo_;
   Retouching& retouching_;
-  const ZelRef<CZelRecipe> pasted;
-  std::optional<uint32_t> lookset_;  // the pasted one, as this photo can have it
-  std::optional<ZelPresetBlock> block_;
-  std::optional<ZelPresetBlock> customBlock_;  // of a pasted custom Lookset
+  const ZelRef<CZelRecipe> pasted_;
+  const uint32_t exposureBase_;  // of the other photo; 0: the recipe does not tell it
+  // The pasted Lookset, as this photo can have it, and its settings. A custom one brings them with its data.
+  std::optional<uint32_t> lookset_;
+  std::optional<ZelPresetBlock> block_, customBlock_;
   ZelRef<CZelCustomLKData> custom_;
-  bool hadCustom_ = false;
+  const bool hadCustom_;  // the photo, before the paste
+  bool clearsDust_ = false;
   std::vector<ZelPropertyID> dropFromPhoto_;  // done when nothing can refuse the paste any more
 };
 
+ZelError Paste::Run() {
+  Reset(kZelPropertyEmbeddedRecipe);
+  if (const ZelError error = CheckHDRMode(); error != kZelError_None) return error;
+  FitToPhoto();
+  const bool retouchingOnly = ZelHoldsOnlyRetouching(*pasted_);
+  if (const ZelError error = CheckHistories(retouchingOnly); error != kZelError_None) return error;
+  // Photos of the legacy engine do not take retouching alone: such a paste is passed over.
+  if (retouchingOnly && photo_.facts.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(photo_.facts.modelID))
+    return kZelError_None;
+  if (const ZelError error = SetRecipe(photo_, retouching_, pasted_.get()); error != kZelError_None) return error;
+  FinishInPhoto();
+  return kZelError_None;
+}
+
+// Takes out what this photo cannot have. The Lookset is read first, as the blocks of all Looksets go in the end.
+void Paste::FitToPhoto() {
+  TakeLookset();
+  DropLensSettings();
+  DropWhatFileLacks();
+  FitTone();
+  DropMissingLookset();
+  MarkLevels();
+  ApplyLookset();
+  FitRetouching();
+  DropWhatIsOfOtherPhoto();
+}
+
 ZelError Paste::CheckHDRMode() {
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
-  const uint32_t mode = pasted->GetOr(prop::HDRMode, 0);
+  const uint32_t mode = pasted_->GetOr(prop::HDRMode, 0);
   if (mode != view.GetOr(prop::HDRMode, 0)) return kZelError_NotCompatible;
-  if (mode != 0) ConvertOlderHdrRecipe(photo_, *pasted);
+  if (mode != 0) ConvertOlderHdrRecipe(photo_, *pasted_);
   if (!OffersHDRMode(photo_)) Reset(prop::HDRMode);
   return kZelError_None;
 }
 
-ZelError Paste::CheckHistories(bool retouchingOnly) {
-  // A RAW size that is pasted too is that of the photo by the time retouching shows.
-  const tagZelSize size = SizeAtRawSize(photo_, pasted->GetOr(prop::RawSizeCode, photo_.facts.rawSizeCode));
-  const auto fits = [&](ZelPropertyID id) {
-    const auto* history = pasted->GetObject<CZelCopyStampHistoryData>(id);
-    return !history || (history->imageSize().width == size.width && history->imageSize().height == size.height);
-  };
-  if (retouchingOnly && !(fits(kZelPropertyCopyStampHistory) && fits(kZelPropertyPartAdjustmentHistory1)))
-    return kZelError_NotCompatible;
-  // Stamps that do not fit would only take the photo's own away. A history without any is meant to do that.
-  if (!fits(kZelPropertyCopyStampHistory) &&
-      !pasted->GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory)->IsEmpty())
-    Reset(prop::CopyStampActive, kZelPropertyCopyStampHistory);
-  if (!fits(kZelPropertyPartAdjustmentHistory1)) {
-    Reset(prop::PartAdjustmentState);
-    for (const ZelPropertyID id : kZelPartAdjustmentHistories) Reset(id);
-  }
-  return kZelError_None;
-}
-
 void Paste::TakeLookset() {
-  hadCustom_ = photo_.memory->HasValue(kZelPropertyCustomLookset);
-  custom_ = ZelRef<CZelCustomLKData>::Retain(pasted->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset));
-  if (!pasted->HasValue(prop::LooksetID)) return;
-  lookset_ = pasted->GetOr(prop::LooksetID, 0);
+  if (!pasted_->HasValue(prop::LooksetID)) return;
+  lookset_ = pasted_->GetOr(prop::LooksetID, 0);
   ZelPresetBlock block{};
-  if (pasted->ReadRecord(ZelLooksetPropertyId(*lookset_), &block)) block_ = block;
+  if (pasted_->ReadRecord(ZelLooksetPropertyId(*lookset_), &block)) block_ = block;
   if (!IsUserLookset(*lookset_)) return;
-  // Another camera has other Looksets in the slots of its owner. One goes along with its tables, or as its base.
-  const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(pasted.get()));
+  // Another camera has other Looksets in the slots of its owner. Without its tables one goes along as the Lookset that
+  // it builds on; else it becomes a custom Lookset, even if nothing but its single settings is known.
+  const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(pasted_.get()));
   const bool hasTables = custom_ && custom_->tables[0];
-  lookset_ = hasTables || !IsBuiltInLookset(base) ? uint32_t{kLooksetCustom} : base;
-  if (*lookset_ == kLooksetCustom) block_.reset();  // it comes with a block of its own
-  pasted->SetIfHeld(prop::LooksetID, *lookset_);
+  if (!hasTables && IsBuiltInLookset(base)) {
+    lookset_ = base;
+  } else {
+    lookset_ = kLooksetCustom;
+    block_.reset();  // it comes with a block of its own
+  }
+  pasted_->SetIfHeld(prop::LooksetID, *lookset_);
   Reset(kZelPropertyPresetBlockUser);
 }
 
-// Keeps a correction that the lens has no data for from showing a state that the photo cannot have. One that the recipe
-// does not tell counts as switched on.
+// For a correction that this lens cannot have. A recipe that switches it on, or does not tell its state, takes the
+// photo's own value away too, which would show a state that the photo cannot have.
 void Paste::DropLensSetting(ZelPropertyID id) {
   uint32_t state = 1;
-  const ZelError error = pasted->GetPropertyState(id, &state);
-  if (error != kZelError_None && error != kZelError_NotSupported) return;
+  IfPossible(pasted_->GetPropertyState(id, &state));
   if (state == 1 && (photo_.memory->HasValue(id) || (photo_.file && photo_.file->HasValue(id))))
     dropFromPhoto_.push_back(id);
   Reset(id);
@@ -128,8 +148,8 @@ void Paste::DropLensSettings() {
     return;
   }
   // Few lenses can be corrected beyond 0 to 100 percent.
-  const double distortion = pasted->GetOr(prop::DistortionCorrection, 0);
-  const uint32_t state = pasted->StateOf(prop::DistortionCorrection);
+  const double distortion = pasted_->GetOr(prop::DistortionCorrection, 0);
+  const uint32_t state = pasted_->StateOf(prop::DistortionCorrection);
   if (state == 1 && (distortion < 0 || distortion > 100) &&
       !IsLensCorrectionAvailable(photo_.facts.modelID, photo_.parse->GetOr(prop::LensID, 0)))
     DropLensSetting(prop::DistortionCorrection);
@@ -137,155 +157,164 @@ void Paste::DropLensSettings() {
 
 void Paste::DropWhatFileLacks() {
   if (photo_.facts.package) {
-    ResetAll(*pasted, kSettingsWith<FixedByPackage>);
+    ResetAll(*pasted_, kSettingsWith<FixedByPackage>);
   } else {
     Reset(prop::PackagePlanes);
   }
   if (photo_.facts.neutralColor) {
-    ResetAll(*pasted, kSettingsOfGroup<kZelPropertyGroup_WhiteBalance>);
-    ResetAll(*pasted, kSettingsWith<LensCorrection>);
+    ResetAll(*pasted_, kSettingsOfGroup<kZelPropertyGroup_WhiteBalance>);
+    ResetAll(*pasted_, kSettingsWith<LensCorrection>);
     Reset(kZelPropertyClickWhiteBalanceLevels, prop::AutoBrightness);
   }
-  Reset(kZelPropertyRestorationAnalysis, kZelPropertyRestorationFilter, kZelPropertyFrameSelection,
-        kZelPropertyMovieFrameSelection, kZelPropertyFaceInfo);
   if (!photo_.facts.newGeneration) Reset(prop::AutoBrightness);
   if (!photo_.facts.offersToneCurveRow) Reset(prop::AsShotToneCurveRow, prop::ToneCurveRow);
-  if (photo_.facts.dualPhotodiode == 0) ResetAll(*pasted, kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>);
+  if (photo_.facts.dualPhotodiode == 0) ResetAll(*pasted_, kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>);
   if (photo_.facts.fileKind != kZelFileKind_JPEG) Reset(prop::DecodeOption);
-  if (pasted->GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto && !photo_.facts.offersWhiteBalance23)
-    pasted->SetIfHeld(prop::WhiteBalanceMode, 0);
+  if (pasted_->GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto && !photo_.facts.offersWhiteBalance23)
+    pasted_->SetIfHeld(prop::WhiteBalanceMode, 0);
   if (!OffersShotSetting(photo_)) Reset(prop::ShotSetting);
   if (!OffersLiraReference(photo_)) Reset(prop::UseLiraReference);
 }
 
-void Paste::FitLookset() {
+// Some cameras record tone tables for their Lookset as shot, with which linear tone has no effect. For a photo without
+// that Lookset the tables stay out, and so does the linear tone that was set beside them.
+void Paste::FitTone() {
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
-  if (IsAsShotPresetSelected(photo_.facts, view)) {
-    if (pasted->HasValue(prop::LinearTone)) pasted->SetIfHeld(prop::LinearTone, 0);
-  } else if (pasted->HasValue(prop::CameraToneTables)) {
+  if (!IsAsShotPresetSelected(photo_.facts, view)) {
+    if (!pasted_->HasValue(prop::CameraToneTables)) return;
     Reset(prop::CameraToneTables, prop::LinearTone);
     if (block_) block_->linearTone = kNoValue;
+  } else if (pasted_->HasValue(prop::LinearTone)) {
+    pasted_->SetIfHeld(prop::LinearTone, 0);  // until ApplyLookset brings that of a pasted Lookset
   }
-  const bool drop =
-      lookset_ && ((*lookset_ == kLookset135 && (!photo_.facts.offersLookset135 || photo_.facts.neutralColor)) ||
-                   (*lookset_ == kLooksetFine && !photo_.facts.offersFineLookset));
-  if (!drop) return;
-  ResetAll(*pasted, kSettingsWith<OfLookset>);
+}
+
+void Paste::DropMissingLookset() {
+  const bool isMissing = (lookset_ == kLookset135 && (!photo_.facts.offersLookset135 || photo_.facts.neutralColor)) ||
+                         (lookset_ == kLooksetFine && !photo_.facts.offersFineLookset);
+  if (!isMissing) return;
+  ResetAll(*pasted_, kSettingsWith<OfLookset>);
   lookset_.reset();
   block_.reset();
 }
 
 // Levels refer to the exposure of the photo they come from; the next refresh brings them to that of this one.
 void Paste::MarkLevels() {
-  if (pasted->GetOr(prop::PastedExposureBase, 0) == 0) return;
+  if (exposureBase_ == 0) return;
   ZelLevelRecord record{};
-  if (pasted->ReadRecord(prop::LevelRecord, &record)) {
+  if (pasted_->ReadRecord(prop::LevelRecord, &record)) {
     record.levels.bitDepth = ZelSetBitDepthFlag(record.levels.bitDepth, kZelLevelsOfOtherPhoto);
-    IfHeld(pasted->WriteRecord(prop::LevelRecord, record));
+    IfHeld(pasted_->WriteRecord(prop::LevelRecord, record));
   }
   if (block_) block_->levels.bitDepth = ZelSetBitDepthFlag(block_->levels.bitDepth, kZelLevelsOfOtherPhoto);
 }
 
-void Paste::ReadCustomLookset() {
-  if (!lookset_) return;
-  if (block_) ZelApplyPresetBlockToRecipe(*pasted, *block_);
-  if (*lookset_ != kLooksetCustom || !custom_) return;
+// What the block of the Lookset holds becomes the single settings of the recipe, which are what a photo takes.
+void Paste::ApplyLookset() {
+  if (block_) ZelApplyPresetBlockToRecipe(*pasted_, *block_);
+  if (lookset_ != kLooksetCustom || !custom_) return;
   if (custom_->ReadCustomPresetFile() == kZelError_None) {
     ZelPresetBlock block{};
-    if (pasted->ReadRecord(prop::PresetBlockCustom, &block)) customBlock_ = block;
-    return;
+    if (pasted_->ReadRecord(prop::PresetBlockCustom, &block)) customBlock_ = block;
+  } else {  // damaged: the photo keeps the Lookset that it has
+    Reset(kZelPropertyCustomLookset, prop::LooksetID);
+    custom_ = nullptr;
   }
-  Reset(kZelPropertyCustomLookset, prop::LooksetID);
-  custom_ = nullptr;
 }
 
-void Paste::ResetOwnOfOtherPhoto() {
-  ResetAll(*pasted, kSettingsWith<PresetBlock>);
-  ResetAll(*pasted, kSettingsWith<OfOnePhoto>);
-  if (pasted->HasValue(prop::WhiteBalanceMode)) {
-    const uint32_t mode = pasted->GetOr(prop::WhiteBalanceMode, 0);
+void Paste::FitRetouching() {
+  // A switch without the retouching that it is for tells only of the other photo.
+  if (!pasted_->HasValue(kZelPropertyCopyStampHistory)) Reset(prop::CopyStampActive);
+  if (!pasted_->HasValue(kZelPropertyDustDeleteHistory)) Reset(prop::DustDeleteActive);
+  // Dust deletion belongs to its photo, but a history without any takes that of this photo away.
+  clearsDust_ = pasted_->HasValue(kZelPropertyDustDeleteHistory) && pasted_->HasValue(prop::DustDeleteActive) &&
+                !ZelSummariseRetouchHistories(*pasted_, photo_.parse.get()).dustDeleteActive;
+}
+
+void Paste::DropWhatIsOfOtherPhoto() {
+  ResetAll(*pasted_, kSettingsWith<PresetBlock>);
+  ResetAll(*pasted_, kSettingsWith<OfOnePhoto>);
+  Reset(kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection, kZelPropertyFaceInfo);
+  if (pasted_->HasValue(prop::WhiteBalanceMode)) {
+    const uint32_t mode = pasted_->GetOr(prop::WhiteBalanceMode, 0);
     if (mode != kZelWhiteBalance_Temperature) Reset(prop::ColorTemperature);
     if (mode != kZelWhiteBalance_Clicked)
       Reset(kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
             kZelPropertyClickWhiteBalanceRecord);
   }
-  switch (pasted->GetOr(prop::SharpnessMode, kNoValue)) {  // only the amounts of that mode go along
-    case kSharpenPicture:
-      Reset(prop::SharpnessStrength, prop::SharpnessFineness, prop::SharpnessThreshold);
-      break;
-    case kSharpenRawData:
-      if (photo_.facts.isRaw()) Reset(prop::OutputSharpness);  // others have no such mode
-      break;
-    default:
-      break;
-  }
+  const uint32_t mode = pasted_->GetOr(prop::SharpnessMode, kNoValue);  // only the amounts of that mode go along
+  if (mode == kSharpenPicture) Reset(prop::SharpnessStrength, prop::SharpnessFineness, prop::SharpnessThreshold);
+  if (mode == kSharpenRawData && photo_.facts.isRaw()) Reset(prop::OutputSharpness);  // others sharpen pictures only
 }
 
-// A custom Lookset without sharpness takes that of the preset it was made from.
+ZelError Paste::CheckHistories(bool retouchingOnly) {
+  // A RAW size that is pasted too is that of the photo by the time retouching shows.
+  const tagZelSize size = SizeAtRawSize(photo_, pasted_->GetOr(prop::RawSizeCode, photo_.facts.rawSizeCode));
+  const auto isOfOtherSize = [&](ZelPropertyID id) {
+    const auto* history = pasted_->GetObject<CZelCopyStampHistoryData>(id);
+    return history && (history->imageSize().width != size.width || history->imageSize().height != size.height);
+  };
+  const bool stamps = isOfOtherSize(kZelPropertyCopyStampHistory);
+  const bool adjustments = isOfOtherSize(kZelPropertyPartAdjustmentHistory1);
+  if (retouchingOnly && (stamps || adjustments)) return kZelError_NotCompatible;
+  // Stamps that do not fit would only take the photo's own away. A history without any is meant to do that.
+  if (stamps && !pasted_->GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory)->IsEmpty())
+    Reset(prop::CopyStampActive, kZelPropertyCopyStampHistory);
+  if (adjustments) {
+    Reset(prop::PartAdjustmentState);
+    ResetAll(*pasted_, kZelPartAdjustmentHistories);
+  }
+  return kZelError_None;
+}
+
+double DefaultSharpnessOf(uint32_t lookset) {
+  if (lookset == kLooksetPortrait) return 2;
+  if (lookset == kLooksetLandscape) return 4;
+  return lookset == kLooksetNeutral || lookset == kLooksetExact ? 0 : 3;
+}
+
+// A custom Lookset without sharpness takes that of the Lookset on which it builds.
 void Paste::CompleteSharpness() {
   if (lookset_ != kLooksetCustom) return;
-  const uint32_t base = custom_ ? custom_->BaseLookset() : kLooksetStandard;
-  const double strength = base == kLooksetPortrait                           ? 2.0
-                          : base == kLooksetLandscape                        ? 4.0
-                          : base == kLooksetNeutral || base == kLooksetExact ? 0.0
-                                                                             : 3.0;
-  if (!photo_.status.parsed) photo_.pending.pastedPreset = true;
-  if (hadCustom_ && photo_.status.parsed) return;  // the photo keeps that of the one before
+  if (!photo_.status.parsed) {
+    photo_.pending.pastedPreset = true;  // for the first refresh that can read the file
+  } else if (hadCustom_) {
+    return;  // the photo keeps that of its last custom Lookset
+  }
   const auto complete = [this](Property<double> id, double value) {
-    if (!pasted->HasValue(id.id)) photo_.memory->SetIfHeld(id, value);
+    if (!pasted_->HasValue(id.id)) photo_.memory->SetIfHeld(id, value);
   };
+  const double strength = DefaultSharpnessOf(custom_ ? custom_->BaseLookset() : kLooksetStandard);
   complete(prop::SharpnessStrength, strength);
   complete(prop::OutputSharpness, strength);
   for (const Property<double> id : {prop::SharpnessFineness, prop::SharpnessThreshold})
     complete(id, photo_.atCapture ? photo_.atCapture->GetOr(id, 4.0) : 4.0);
 }
 
-ZelError Paste::Run() {
-  Reset(kZelPropertyEmbeddedRecipe);
-  if (const ZelError error = CheckHDRMode(); error != kZelError_None) return error;
-  const uint32_t exposureBase = pasted->GetOr(prop::PastedExposureBase, 0);
-  TakeLookset();
-  DropLensSettings();
-  DropWhatFileLacks();
-  FitLookset();
-  MarkLevels();
-  ReadCustomLookset();
-  // A switch without the retouching that it is for tells only of the other photo.
-  if (!pasted->HasValue(kZelPropertyCopyStampHistory)) Reset(prop::CopyStampActive);
-  if (!pasted->HasValue(kZelPropertyDustDeleteHistory)) Reset(prop::DustDeleteActive);
-  // Dust deletion belongs to its photo, but a recipe without any takes it away.
-  const bool clearsDust = pasted->HasValue(kZelPropertyDustDeleteHistory) && pasted->HasValue(prop::DustDeleteActive) &&
-                          !ZelSummariseRetouchHistories(*pasted, photo_.parse.get()).dustDeleteActive;
-  ResetOwnOfOtherPhoto();
-
-  const bool retouchingOnly = ZelHoldsOnlyRetouching(*pasted);
-  if (const ZelError error = CheckHistories(retouchingOnly); error != kZelError_None) return error;
-  // Photos of the legacy engine take no retouching by itself: such a paste is passed over.
-  if (retouchingOnly && photo_.facts.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(photo_.facts.modelID))
-    return kZelError_None;
-  if (const ZelError error = SetRecipe(photo_, retouching_, pasted.get()); error != kZelError_None) return error;
+// What a paste does beyond merging a recipe.
+void Paste::FinishInPhoto() {
+  CZelRecipe& memory = *photo_.memory;
   for (const ZelPropertyID id : dropFromPhoto_) {
-    photo_.memory->ResetIfHeld(id);
+    memory.ResetIfHeld(id);
     if (photo_.file) photo_.file->ResetIfHeld(id);
   }
-  if (clearsDust) ZelStoreEmptyRetouchHistories(photo_.parse.get(), *photo_.memory, {.dustDelete = true});
-  if (exposureBase != 0) photo_.pending.pastedExposureBase = exposureBase;
+  if (clearsDust_) ZelStoreEmptyRetouchHistories(photo_.parse.get(), memory, {.dustDelete = true});
+  if (exposureBase_ != 0) photo_.pending.pastedExposureBase = exposureBase_;
   if (lookset_ == kLooksetCustom && custom_) {
     if (custom_->name)
-      IfHeld(photo_.memory->SetPropertyData(kZelPropertyCustomLooksetName, 0,
-                                            static_cast<uint32_t>(custom_->name->size()), custom_->name->data()));
-    photo_.memory->SetIfHeld(prop::CustomLooksetBaseID, custom_->BaseLookset());
-    if (customBlock_) photo_.memory->SetIfHeld(prop::PresetBlockCustom, *customBlock_);
+      IfHeld(memory.SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom_->name->size()),
+                                    custom_->name->data()));
+    memory.SetIfHeld(prop::CustomLooksetBaseID, custom_->BaseLookset());
+    if (customBlock_) memory.SetIfHeld(prop::PresetBlockCustom, *customBlock_);
   }
   CompleteSharpness();
-  if (photo_.facts.isRaw() && lookset_) {
-    const ZelPropertyID place = ZelLooksetPropertyId(photo_.memory->GetOr(prop::LooksetID, 0));
+  if (photo_.facts.isRaw() && lookset_) {  // the single settings count through the block of their Lookset
+    const ZelPropertyID place = ZelLooksetPropertyId(memory.GetOr(prop::LooksetID, 0));
     ZelPresetBlock block{};
-    if (photo_.memory->ReadRecord(place, &block) && ZelStorePresetParametersInBlock(*photo_.memory, block))
-      IfHeld(photo_.memory->WriteRecord(place, block));
+    if (memory.ReadRecord(place, &block) && ZelStorePresetParametersInBlock(memory, block))
+      IfHeld(memory.WriteRecord(place, block));
   }
-  photo_.memory->SetModified(true);
-  return kZelError_None;
+  memory.SetModified(true);
 }
 
 }  // namespace
