@@ -1,6 +1,7 @@
 // Replacing, merging and setting back the settings of a photo.
 #include <algorithm>
 #include <cstring>
+#include <span>
 #include <utility>
 
 #include "camera/model_table.h"
@@ -28,16 +29,18 @@ using namespace zel;
 
 namespace {
 
-// What selects the frame of a file is no edit: it survives when edits go.
-ZelRef<CZelRecipe> FrameSelectionOf(ICZelPropertyContainer& settings, bool movie) {
-  auto kept = MakeZel<CZelRecipe>();
-  for (const ZelPropertyID id :
-       {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection, kZelPropertyEmbeddedRecipe}) {
-    const auto bytes = ReadBytes(settings, id);
-    if (!bytes.empty() && (movie || id == kZelPropertyFrameSelection))
-      IfHeld(kept->SetPropertyData(id, 0, static_cast<uint32_t>(bytes.size()), bytes.data()));
-  }
-  return kept;
+// What selects the frame of a file is no edit: it survives when edits go. In a movie so does the recipe with which a
+// frame was saved, as it selects that frame.
+constexpr ZelPropertyID kFrameOfSeries[] = {kZelPropertyFrameSelection};
+constexpr ZelPropertyID kFrameOfMovie[] = {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection,
+                                           kZelPropertyEmbeddedRecipe};
+
+ZelRef<CZelRecipe> RecipeOf(ICZelPropertyContainer& settings, std::span<const ZelPropertyID> ids) {
+  auto recipe = MakeZel<CZelRecipe>();
+  for (const ZelPropertyID id : ids)
+    if (const auto bytes = ReadBytes(settings, id); !bytes.empty())
+      IfHeld(recipe->SetPropertyData(id, 0, static_cast<uint32_t>(bytes.size()), bytes.data()));
+  return recipe;
 }
 
 // What a host chooses with a Lookset.
@@ -65,7 +68,8 @@ bool Changes(const ZelPresetBlock& block, CZelRecipe& given, ZelPropertyID id) {
   return std::memcmp(&changed, &block, sizeof block) != 0;
 }
 
-// The settings of a Lookset count through its block. A recipe without that has to write those that it changes.
+// For a recipe that replaces the edits. The settings of a Lookset count through its block: where the recipe brings none
+// along, those that differ from the photo's block have to be written.
 void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
   CZelCombinedRecipe view(photo.recipes());
   const ZelPropertyID place = ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot));
@@ -75,18 +79,18 @@ void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
     if (Changes(block, given, id)) WriteIfGiven(photo, given, id);
 }
 
-// A written value goes into the blocks of all Looksets. One that the chosen Lookset has already is not written: it
-// would replace the contrast and colour that were set in the camera, which the Lookset as shot has. Levels and
-// sharpness always are.
+// For a recipe that is merged. A written value goes into the blocks of all Looksets, unless each keeps its own. That is
+// meant for levels and sharpness. Tone and colour are written only where the chosen Lookset has others: they would also
+// replace those of the Lookset as shot, which were set in the camera.
 void WriteLooksetSettings(PhotoState& photo, CZelRecipe& given) {
   CZelCombinedRecipe view(photo.recipes());
   ZelPresetBlock block;
   const bool hasBlock =
       ReadPresetBlock(view, ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot)), &block);
   for (const ZelPropertyID id : kLooksetSettings) {
-    const bool isToneOrColour =
-        ZelIsPresetParameterId(id) && id != kZelPropertyLevelRecord && RuleOf(id).group != kZelPropertyGroup_Sharpness;
-    if (!isToneOrColour || !hasBlock || Changes(block, given, id)) WriteIfGiven(photo, given, id);
+    const bool isForAll = id == kZelPropertyLevelRecord || RuleOf(id).group == kZelPropertyGroup_Sharpness;
+    const bool hasIt = hasBlock && ZelIsPresetParameterId(id) && !Changes(block, given, id);
+    if (isForAll || !hasIt) WriteIfGiven(photo, given, id);
   }
 }
 
@@ -99,7 +103,7 @@ void KeepCurveAndSlidersTogether(PhotoState& photo, CZelRecipe& given) {
   } else if (!std::ranges::all_of(kCurveSliders, held)) {
     WriteIfGiven(photo, given, kZelPropertyToneCurveSet);
     for (const Property<double>& id : kCurveSliders)
-      if (held(id)) given.CopyIfHeld(*photo.memory, id);  // worked out from the curve they can be 1 off
+      if (held(id)) given.CopyIfHeld(*photo.memory, id);  // as given: what the curve tells can be 1 off
   }
 }
 
@@ -109,12 +113,12 @@ void WriteShape(PhotoState& photo, CZelRecipe& given) {
   for (const ZelPropertyID id : {kZelPropertyAspectSetting, kZelPropertyAspectRatio}) WriteIfGiven(photo, given, id);
 }
 
-// The curve and its sliders go back together.
+// A slider goes back by being written, which moves the curve. The curve takes both sliders along.
 ZelError RevertWithCurve(PhotoState& photo, ZelPropertyID id) {
-  for (const Property<double> slider : kCurveSliders) {
+  for (const Property<double> slider : kCurveSliders)
     if (id == slider.id && photo.atCapture) return WriteValue(photo, slider, photo.atCapture->GetOr(slider, 0.0));
-    if (id == kZelPropertyToneCurveSet) IfPossible(RevertSetting(photo, slider));
-  }
+  if (id == kZelPropertyToneCurveSet)
+    for (const ZelPropertyID slider : kCurveSliders) IfPossible(RevertSetting(photo, slider));
   return RevertSetting(photo, id);
 }
 
@@ -160,8 +164,8 @@ ZelError CheckKind(const PhotoState& photo, const CZelRecipe& given) {
   return hasSettings ? kZelError_None : kZelError_NotSupported;
 }
 
-// Brings a recipe into that of the photo as this photo can have it, and answers it so. The settings of a Lookset still
-// have to reach its block.
+// Fits a recipe to this photo, merges it into the edits, and answers it as it was merged. The settings of the Lookset
+// still have to reach its block.
 ZelRef<CZelRecipe> Merge(PhotoState& photo, CZelRecipe& given) {
   auto fitted = WithLevelsOfThisShot(photo, *WithLooksetsOfThisPhoto(photo, given));
   const auto before = static_cast<uint32_t>(photo.modes.hdr);
@@ -187,16 +191,32 @@ void ForgetRetouching(PhotoLayers& photo) {
   }
 }
 
+void DevelopAsShot(PhotoState& photo) {
+  if (photo.modes.shotSetting != 0) {
+    photo.memory->SetIfHeld(prop::ShotSetting, 0);
+    SetShotSetting(photo, 0);
+  }
+  // A shot in HDR mode has the full size, whatever the others start with.
+  const bool shotInHDRMode = photo.atCapture && photo.atCapture->GetOr(prop::HDRMode, 0) == 1;
+  if (const uint32_t code = shotInHDRMode ? 1 : DefaultRawSizeCode(photo.facts); code != photo.facts.rawSizeCode) {
+    photo.memory->SetIfHeld(prop::RawSizeCode, code);
+    ShowFileAtRawSize(photo, code);
+  }
+}
+
 }  // namespace
 
 ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* given) {
   if (!given) return ReplaceRecipe(photo, nullptr);
   const ChangeScope scope(photo);
   if (const ZelError error = CheckKind(photo, *given); error != kZelError_None) return error;
-  auto fitted = ZelRef<CZelRecipe>::Retain(given);  // the host's own recipe stays as it is
+  // The photo keeps what the recipe does not name, and what the recipe could only take away. ReplaceRecipe keeps
+  // nothing, and so takes the whole recipe.
+  auto fitted = ZelRef<CZelRecipe>::Retain(given);
   if (IsLimitedModeSet(photo.modes)) fitted = WithoutHiddenEdits(*fitted, GetModelIndex(photo.facts.modelID));
-  if (photo.status.parsed) {
-    const auto all = std::exchange(fitted, WithoutRetouchingOfOthers(photo, *fitted));
+  if (photo.status.parsed) {  // else its size is unknown
+    const auto all = fitted;
+    fitted = WithoutRetouchingOfOthers(photo, *all);
     if (fitted.get() != all.get() && ZelHoldsOnlyRetouching(*all)) return kZelError_NotCompatible;
   }
   fitted = Merge(photo, *OnlyWhatItNames(*fitted));
@@ -230,14 +250,16 @@ ZelError zel::RevertRecipeItemToCaptured(PhotoState& photo, Retouching& retouchi
   return RevertWithCurve(photo, id);
 }
 
+// The photo lies as the sensor saw it, not as the camera has turned it.
 ZelError zel::RevertRecipeItemOfSizeToCaptured(PhotoState& photo) {
   const ChangeScope scope(photo);
   const double none = 0;
   const int32_t upright = 0;
   ZelError error = RevertSetting(photo, prop::TrimRect);
-  if (error == kZelError_None && !IsUnsupported(photo.facts, prop::DistortionCorrection) &&
-      photo.memory->Exists(prop::DistortionCorrection))
-    error = WriteValue(photo, prop::DistortionCorrection, none);
+  // A recipe has no place for what its file lacks, unless the host has told another kind of file (SetImageType).
+  const bool hasDistortion =
+      photo.memory->Exists(prop::DistortionCorrection) && !IsUnsupported(photo.facts, prop::DistortionCorrection);
+  if (error == kZelError_None && hasDistortion) error = WriteValue(photo, prop::DistortionCorrection, none);
   if (error == kZelError_None) error = WriteValue(photo, prop::Orientation, upright);
   if (error == kZelError_None) error = WriteValue(photo, prop::FineRotation, none);
   return error;
@@ -246,8 +268,8 @@ ZelError zel::RevertRecipeItemOfSizeToCaptured(PhotoState& photo) {
 ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
   const ChangeScope scope(photo);
   CZelCombinedRecipe before(photo.layers());
-  const auto frame = FrameSelectionOf(before, photo.facts.fileKind == kZelFileKind_RAWMovie);
-
+  const auto frame = photo.facts.fileKind == kZelFileKind_RAWMovie ? RecipeOf(before, kFrameOfMovie)
+                                                                   : RecipeOf(before, kFrameOfSeries);
   auto keptOfPackage = MakeZel<CZelRecipe>();
   if (photo.facts.package)
     for (const ZelPropertyID id : kSettingsWith<FixedByPackage>) before.CopyIfHeld(*keptOfPackage, id);
@@ -260,19 +282,12 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
     IfHeld(photo.memory->SetState2(id, CZelProperty::kRevertedToCapture));
   }
   photo.memory->SetModified(true);
-  photo.memory->SetOption(1);  // the refresh is to drop saved corrections that the lens has no data for
-  if (photo.modes.shotSetting != 0) {
-    photo.memory->SetIfHeld(prop::ShotSetting, 0);
-    SetShotSetting(photo, 0);
-  }
-  // A shot in HDR mode has the full size, whatever the others start with.
-  const bool shotInHDRMode = photo.atCapture && photo.atCapture->GetOr(prop::HDRMode, 0) == 1;
-  if (const uint32_t code = shotInHDRMode ? 1 : DefaultRawSizeCode(photo.facts); code != photo.facts.rawSizeCode) {
-    photo.memory->SetIfHeld(prop::RawSizeCode, code);
-    ShowFileAtRawSize(photo, code);
-  }
+  constexpr uint32_t kSetBackToShot = 1;  // the refresh then drops saved corrections that the lens has no data for
+  photo.memory->SetOption(kSetBackToShot);
+  DevelopAsShot(photo);
 
-  if (photo.status.parsed) ForgetRetouching(photo);  // else the marks above bring the empty histories of the shot
+  // Where the file was not read yet the marks above are enough: they bring the empty histories of the shot.
+  if (photo.status.parsed) ForgetRetouching(photo);
   if (photo.facts.package) {
     Check(photo.memory->MergeFrom(keptOfPackage.get()));
     IfPossible(RevertSetting(photo, prop::PackagePlanes));
@@ -282,7 +297,7 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
 
 ZelError zel::RevertRecipeToLastSaved(PhotoState& photo) {
   const ChangeScope scope(photo);
-  const auto frame = FrameSelectionOf(*photo.memory, /*movie=*/true);
+  const auto frame = RecipeOf(*photo.memory, kFrameOfMovie);  // the kind of a file that was not read yet is unknown
   ResetMemoryRecipe(photo);
   Check(photo.memory->MergeFrom(frame.get()));
   FollowStoredHDRMode(photo);
@@ -309,7 +324,7 @@ ZelError zel::SetImageType(PhotoState& photo, uint32_t kind) {
     (*layer)->SetFileKind(kind);
   }
   if (changed && photo.status.parsed && kind == photo.parse->GetOr(prop::FileKind, kind)) {
-    // Right again: what the other kind had no room for comes from the file.
+    // The kind is that of the file again: what recipes of the other kind had no room for is read from the file.
     photo.atCapture = nullptr;
     photo.modes.hdr = -1;
     photo.status.parsed = false;
