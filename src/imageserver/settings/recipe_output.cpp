@@ -30,90 +30,88 @@ using namespace zel;
 
 namespace {
 
-// What settings count from in this photo travels with them.
-void TellWhatTheyCountFrom(PhotoState& photo, CZelRecipe& recipe) {
+// Levels, temperatures and shapes count from values of their photo, which travel with them.
+void AddReferenceValues(PhotoState& photo, CZelRecipe& recipe) {
   const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
   CZelCombinedRecipe view(photo.layersWithoutProcess()), settings(photo.recipes());
   if (photo.parse && (held(kZelPropertyLevelRecord) || std::ranges::any_of(kSettingsWith<PresetBlock>, held)))
     recipe.SetIfHeld(prop::ModelLevelRecord,
                      BuildPresetLevelRecord(photo, view, static_cast<uint32_t>(photo.modes.hdr)));
-  // A temperature that was chosen as it was shown is that of this shot, and others would show their own.
+  // A host that chose the mode without writing a temperature means that of this shot. Other photos would take their
+  // own.
   if (recipe.GetOr(prop::WhiteBalanceMode, kZelWhiteBalance_AsShot) == kZelWhiteBalance_Temperature &&
       !held(kZelPropertyColorTemperature))
     view.CopyIfHeld(recipe, kZelPropertyColorTemperature);
-  if (!held(kZelPropertyGeometryRecord)) TellShapeAsShown(settings, recipe);  // else that tells how it counts
+  if (!held(kZelPropertyGeometryRecord)) TellShapeAsShown(settings, recipe);  // else the record tells how it counts
 }
 
 class OutputRecipe {
  public:
   OutputRecipe(PhotoState& photo, CZelRecipe& recipe)
       : photo_(photo),
-        recipe(recipe),
-        view(&recipe, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr) {}
+        recipe_(recipe),
+        view_(&recipe, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr) {}
 
   // In another camera the slots of the owner hold other Looksets.
-  void TellUserLookset() {
-    AttachUserLookset();
-    TellBases();
+  void AddUserLookset() {
+    AddTablesOfUserLookset();
+    AddBasesOfLooksets();
   }
 
+  // Makes the recipe ready for other photos.
   void Prepare() {
-    if (IsLimitedModeSet(photo_.modes)) KeepLimitedSettings();
+    if (IsLimitedModeSet(photo_.modes)) DropWhatLimitedModeHides();
     Reset(kZelPropertyEmbeddedRecipe);
-    TellUserLookset();
-    TellOfThisPhoto();
-    TellWhatTheyCountFrom(photo_, recipe);
-    if (IsAsShotPresetSelected(photo_.facts, view)) Reset(prop::LinearTone);
-    KeepLensSettings();
-    KeepTone();
+    AddUserLookset();
+    AddFactsForPaste();
+    AddReferenceValues(photo_, recipe_);
+    DropHiddenLensSettings();
+    DropHiddenTone();
     SumUpRetouching();
     if (!SupportsReducedRawSizes(photo_.facts)) Reset(prop::RawSizeCode);
-    if (recipe.GetOr(prop::HDRMode, 0) == 1)
-      recipe.SetIfHeld(prop::HDRMode, 1);  // as a setting, also when it was shot so
-    ResetPendingRotation(recipe);
-    recipe.SetFileKind(photo_.facts.fileKind);
-    recipe.SetModelID(photo_.facts.modelID);
-    for (const ZelPropertyID id : photo_.facts.unsupportedIds) recipe.RemoveProperty(id);
+    if (recipe_.GetOr(prop::HDRMode, 0) == 1)
+      recipe_.SetIfHeld(prop::HDRMode, 1);  // as if a host had chosen it, also when it was shot so
+    ResetPendingRotation(recipe_);
+    recipe_.SetFileKind(photo_.facts.fileKind);
+    recipe_.SetModelID(photo_.facts.modelID);
+    for (const ZelPropertyID id : photo_.facts.unsupportedIds) recipe_.RemoveProperty(id);
   }
 
  private:
   template <class... IDs>
   void Reset(IDs... ids) {
-    (recipe.ResetIfHeld(ids), ...);
+    (recipe_.ResetIfHeld(ids), ...);
   }
-  void KeepLimitedSettings();
-  void AttachUserLookset();
-  void TellBases();
-  void TellOfThisPhoto();
-  // A setting that has no effect because of another one is taken out or set to 0, unless the recipe holds the other one
-  // too: an undo has to bring back both. What the recipe does not hold gets no 0, which would replace the value of
-  // another photo.
-  void KeepLensSettings();
-  void KeepTone();
+  void DropWhatLimitedModeHides();
+  void AddTablesOfUserLookset();
+  void AddBasesOfLooksets();
+  void AddFactsForPaste();
+  void DropHiddenLensSettings();
+  void DropHiddenTone();
   void SumUpRetouching();
 
   PhotoState& photo_;
-  CZelRecipe& recipe;
-  CZelCombinedRecipe view;
+  CZelRecipe& recipe_;
+  CZelCombinedRecipe view_;  // the recipe; what it does not hold counts as it was saved or shot
 };
 
-void OutputRecipe::KeepLimitedSettings() {
-  const bool gamutShot = photo_.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0;
-  const bool gamut = gamutShot && recipe.GetOr(prop::UseGamutTable, 0) != 0;
-  ResetHeldEdits(recipe, gamut, GetModelIndex(photo_.facts.modelID));
-  if (!gamutShot) ResetGamutTableSettings(recipe);
-  if (gamut) ResetPresetSettings(recipe);
+void OutputRecipe::DropWhatLimitedModeHides() {
+  const bool shotForGamutTable = photo_.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0;
+  const bool usesGamutTable = shotForGamutTable && recipe_.GetOr(prop::UseGamutTable, 0) != 0;
+  ResetHeldEdits(recipe_, usesGamutTable, GetModelIndex(photo_.facts.modelID));
+  if (!shotForGamutTable) ResetGamutTableSettings(recipe_);
+  if (usesGamutTable) ResetPresetSettings(recipe_);
   Reset(prop::ModelLevelRecord, prop::DistortionMode, prop::FocalLengthOverrideFraction, prop::FocalLengthOverride);
-  const uint32_t fringesLocked = recipe.GetOr(prop::ChromaticAberrationLocked, 1);
+  const uint32_t fringesLocked = recipe_.GetOr(prop::ChromaticAberrationLocked, 1);
   if (fringesLocked != 0)
     Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue);
   // Without a lock of its own vignetting goes by that of the fringes.
-  if (recipe.GetOr(prop::VignettingLocked, fringesLocked) != 0) Reset(prop::VignettingCorrection);
+  if (recipe_.GetOr(prop::VignettingLocked, fringesLocked) != 0) Reset(prop::VignettingCorrection);
 }
 
-// One of the camera's user Looksets travels with its tables, since other cameras do not have it.
-void OutputRecipe::AttachUserLookset() {
-  const uint32_t lookset = recipe.GetOr(prop::LooksetID, 0);
+// One of the camera's user Looksets travels as a custom one, since other cameras do not have it.
+void OutputRecipe::AddTablesOfUserLookset() {
+  const uint32_t lookset = recipe_.GetOr(prop::LooksetID, 0);
   if (!IsUserLookset(lookset)) return;
   const auto blob = [this](ZelPropertyID id) -> CZelCustomLKData::Bytes {
     auto bytes = ReadBytes(*photo_.parse, id);
@@ -122,83 +120,90 @@ void OutputRecipe::AttachUserLookset() {
   const auto name = blob(kZelPropertyUserLooksetName);
   const auto first = blob(kZelPropertyUserLooksetGridSRGB), second = blob(kZelPropertyUserLooksetGridOther);
   uint32_t base = 0;
-  if (!name || !first || !second || ZelResolveLooksetId(&view, &base) != kZelError_None) return;
+  if (!name || !first || !second || ZelResolveLooksetId(&view_, &base) != kZelError_None) return;
   const auto custom = MakeZel<CZelCustomLKData>();
-  custom->version = 1;  // made of the blocks below, without a preset file
+  custom->version = 1;  // made of the blocks below, without a preset file; the tone block holds the base Lookset
   custom->name = name;
   auto baseBytes = std::make_shared<std::vector<uint8_t>>(sizeof base);
   StoreAs(baseBytes->data(), base);
   custom->toneBlock = baseBytes;
   custom->tables[0] = first;
   custom->tables[1] = second;
-  recipe.SetObjectIfHeld(kZelPropertyCustomLookset, custom.get());
+  recipe_.SetObjectIfHeld(kZelPropertyCustomLookset, custom.get());
   ZelPresetBlock block{};
-  if (view.ReadRecord(kZelPropertyPresetBlockUser, &block)) recipe.SetIfHeld(prop::PresetBlockCustom, block);
+  if (view_.ReadRecord(kZelPropertyPresetBlockUser, &block)) recipe_.SetIfHeld(prop::PresetBlockCustom, block);
 }
 
-void OutputRecipe::TellBases() {
+void OutputRecipe::AddBasesOfLooksets() {
   for (const ZelPropertyID id :
        {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID}) {
     uint32_t value = 0;
-    if (photo_.parse->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None) recipe.SetIfHeld(id, value);
+    if (photo_.parse->GetPropertyData(id, 0, sizeof value, &value) == kZelError_None) recipe_.SetIfHeld(id, value);
   }
 }
 
-// What a paste or its reader needs to know of this photo.
-void OutputRecipe::TellOfThisPhoto() {
+void OutputRecipe::AddFactsForPaste() {
   double fraction = 0;
-  if (recipe.HasValue(prop::FocalLengthOverride) &&
+  if (recipe_.HasValue(prop::FocalLengthOverride) &&
       ReadValue(photo_, prop::FocalLengthOverrideFraction, &fraction) == kZelError_None)
-    recipe.SetIfHeld(prop::FocalLengthOverrideFraction, fraction);
-  recipe.SetIfHeld(prop::PastedExposureBase, photo_.parse->GetOr(prop::ExposureBase, 1200));
+    recipe_.SetIfHeld(prop::FocalLengthOverrideFraction, fraction);
+  recipe_.SetIfHeld(prop::PastedExposureBase, photo_.parse->GetOr(prop::ExposureBase, 1200));
   uint32_t step = 0;
-  if (photo_.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe.SetIfHeld(prop::PastedUsesKTOStep, step);
-  if (ZelIsGen100GroupModel(photo_.facts.modelID)) recipe.SetIfHeld(prop::PastedOffersToneCurveRow, 1);
+  if (photo_.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe_.SetIfHeld(prop::PastedUsesKTOStep, step);
+  if (ZelIsGen100GroupModel(photo_.facts.modelID)) recipe_.SetIfHeld(prop::PastedOffersToneCurveRow, 1);
 }
 
-void OutputRecipe::KeepLensSettings() {
+// A setting that another one leaves without effect is taken out or set to 0. Where the recipe holds the other one too,
+// both stay as they are: an undo has to bring back both.
+void OutputRecipe::DropHiddenLensSettings() {
+  const bool isDistortionOff =
+      view_.StateOf(prop::DistortionCorrection) == 0 && !recipe_.HasValue(prop::DistortionCorrection);
+  const bool usesFocalLength =
+      photo_.facts.hasDistortionModes && !isDistortionOff && view_.GetOr(prop::DistortionMode, kNoValue) == 1;
+  if (!usesFocalLength) Reset(prop::FocalLengthOverrideFraction);
   if (!photo_.facts.hasDistortionModes) {
-    Reset(prop::DistortionMode, prop::FocalLengthOverrideFraction);
-  } else if (view.StateOf(prop::DistortionCorrection) == 0 && !recipe.HasValue(prop::DistortionCorrection)) {
-    if (recipe.HasValue(prop::DistortionMode)) recipe.SetIfHeld(prop::DistortionMode, 0);
-    Reset(prop::FocalLengthOverrideFraction);
-  } else if (view.GetOr(prop::DistortionMode, kNoValue) != 1) {  // the others use no focal length
-    Reset(prop::FocalLengthOverrideFraction);
+    Reset(prop::DistortionMode);
+  } else if (isDistortionOff && recipe_.HasValue(prop::DistortionMode)) {
+    recipe_.SetIfHeld(prop::DistortionMode, 0);
   }
-  if (view.StateOf(prop::RestorationAmount) == 1 && !recipe.HasValue(prop::RestorationAmount) &&
-      ZelIsCVXEnabled(view, *photo_.parse))
+  const bool isRestored = !recipe_.HasValue(prop::RestorationAmount) && ZelIsCVXEnabled(view_, *photo_.parse);
+  if (isRestored)  // which takes these faults out too
     Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue,
           prop::DiffractionCorrection);
   if (!OffersDiffractionCorrection(photo_)) Reset(prop::DiffractionCorrection);
 }
 
-void OutputRecipe::KeepTone() {
-  if (view.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
-  const bool cameraTone = IsAsShotPresetSelected(photo_.facts, view) && view.GetOr(prop::CameraToneTables, 0) == 1;
-  const bool isHiddenByLinearTone = view.GetOr(prop::LinearTone, 0) == 1 && !recipe.HasValue(prop::LinearTone);
-  const bool isHiddenByCameraTone = cameraTone && !recipe.HasValue(prop::CameraToneTables);
-  if (!isHiddenByLinearTone && !isHiddenByCameraTone) return;
-  if (recipe.HasValue(prop::AutoBrightness)) recipe.SetStateIfHeld(prop::AutoBrightness, 0);
+void OutputRecipe::DropHiddenTone() {
+  const bool usesLooksetOfShot = IsAsShotPresetSelected(photo_.facts, view_);
+  if (usesLooksetOfShot) Reset(prop::LinearTone);  // which has no effect there
+  if (view_.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
+  const auto hidesOthers = [&](Property<uint32_t> tone) {
+    return view_.GetOr(tone, 0) == 1 && !recipe_.HasValue(tone);
+  };
+  if (!hidesOthers(prop::LinearTone) && !(usesLooksetOfShot && hidesOthers(prop::CameraToneTables))) return;
+  if (recipe_.HasValue(prop::AutoBrightness)) recipe_.SetStateIfHeld(prop::AutoBrightness, 0);
+  // What the recipe does not hold gets no 0, which would replace the value of another photo.
   for (const Property<double> hidden : {prop::LooksetContrast, prop::Shadow, prop::Highlight})
-    if (recipe.HasValue(hidden)) recipe.SetIfHeld(hidden, 0.0);
+    if (recipe_.HasValue(hidden)) recipe_.SetIfHeld(hidden, 0.0);
 }
 
 void OutputRecipe::SumUpRetouching() {
-  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(view, photo_.parse.get());
-  // Beside other settings alone they would switch on what another photo has switched off.
-  if (recipe.HasValue(prop::CopyStampActive) || recipe.HasValue(kZelPropertyCopyStampHistory))
-    recipe.SetIfHeld(prop::CopyStampActive, summary.copyStampActive);
+  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(view_, photo_.parse.get());
+  // Only a recipe with retouching tells whether that is on. One of other settings would switch on what another photo
+  // has switched off.
+  if (recipe_.HasValue(prop::CopyStampActive) || recipe_.HasValue(kZelPropertyCopyStampHistory))
+    recipe_.SetIfHeld(prop::CopyStampActive, summary.copyStampActive);
   if (!summary.dustDeleteAvailable) {
     Reset(prop::DustDeleteActive);
-  } else if (recipe.HasValue(prop::DustDeleteActive) || recipe.HasValue(kZelPropertyDustDeleteHistory)) {
-    recipe.SetIfHeld(prop::DustDeleteActive, summary.dustDeleteActive);
+  } else if (recipe_.HasValue(prop::DustDeleteActive) || recipe_.HasValue(kZelPropertyDustDeleteHistory)) {
+    recipe_.SetIfHeld(prop::DustDeleteActive, summary.dustDeleteActive);
   }
 }
 
-// The settings of the chosen Lookset stand in a recipe of unsaved edits. A host that writes another Lookset into it
-// gets the settings of that one only where the recipe knows them. Where each Lookset keeps its own, those that nobody
-// has changed stay out, or they would take the edits of another photo away.
-void TellOtherLooksets(const PhotoState& photo, CZelRecipe& recipe) {
+// A recipe of unsaved edits that names a Lookset, or holds the block of one, gets the blocks of the others too, so that
+// a host can write another Lookset into it. Where each Lookset keeps its own settings it gets only the block of the one
+// in use: blocks that nobody has changed would take the edits of another photo away.
+void AddOtherLooksets(const PhotoState& photo, CZelRecipe& recipe) {
   const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
   if (!held(kZelPropertyLooksetID) && std::ranges::none_of(kSettingsWith<PresetBlock>, held)) return;
   CZelCombinedRecipe view(photo.recipes());
@@ -237,16 +242,17 @@ ZelError zel::GetFullRecipeWithoutMemoryRecipe(PhotoState& photo, CZelRecipe& re
 ZelError zel::GetMemoryRecipeWithSetup(PhotoState& photo, CZelRecipe& recipe) {
   const LockScope scope(*photo.lock);
   const ZelError error = Fill(photo, recipe, {&PhotoLayers::memory});
-  TellOtherLooksets(photo, recipe);
+  AddOtherLooksets(photo, recipe);
   return error;
 }
 
-// Newer cameras choose the noise reduction for each shot: it is no start for other photos, and stays out.
 ZelError zel::GetDefaultRecipe(PhotoState& photo, CZelRecipe& recipe) {
   const LockScope scope(*photo.lock);
   const auto before = CloneOf(recipe);
   const ZelError error = Fill(photo, recipe, {&PhotoLayers::defaults});
-  if (SupportsReducedRawSizes(photo.facts) || OffersShotSetting(photo))
+  // Newer cameras choose the noise reduction for each shot: it is no start for other photos, and stays out.
+  const bool isOfNewerCamera = SupportsReducedRawSizes(photo.facts) || OffersShotSetting(photo);
+  if (isOfNewerCamera)
     for (const ZelPropertyID id : {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction}) {
       recipe.ResetIfHeld(id);
       before->CopyIfHeld(recipe, id);
@@ -256,15 +262,16 @@ ZelError zel::GetDefaultRecipe(PhotoState& photo, CZelRecipe& recipe) {
 
 ZelError zel::GetFileRecipe(PhotoState& photo, CZelRecipe& recipe) { return Fill(photo, recipe, {&PhotoLayers::file}); }
 
-// As it is, also before the file was read, but for the Looksets and what their levels count from.
+// The unsaved edits as they are, also before the file was read. Only the Looksets, and the values from which settings
+// count, are added for other photos.
 ZelError zel::GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
   const LockScope scope(*photo.lock);
   RefuseOtherKind(photo, recipe);
   const ZelError error = recipe.MergeFrom(photo.memory.get());
-  TellOtherLooksets(photo, recipe);
-  TellWhatTheyCountFrom(photo, recipe);
+  AddOtherLooksets(photo, recipe);
+  AddReferenceValues(photo, recipe);
   if (photo.parse && IsUserLookset(recipe.GetOr(prop::LooksetID, kNoLookset)))
-    OutputRecipe(photo, recipe).TellUserLookset();
+    OutputRecipe(photo, recipe).AddUserLookset();
   recipe.SetFileKind(photo.facts.fileKind);
   return error;
 }

@@ -12,6 +12,7 @@
 namespace zel {
 
 // ---- handing out; each fills an existing recipe (recipe_output.cpp) ----
+// All but GetMemoryRecipe, which tells the edits as they are, make the recipe ready for other photos.
 ZelError GetFullRecipe(PhotoState& photo, CZelRecipe& recipe);
 ZelError GetFullRecipeWithoutMemoryRecipe(PhotoState& photo, CZelRecipe& recipe);
 ZelError GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe);
@@ -22,7 +23,7 @@ ZelError GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZelRec
 ZelError GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRecipe& recipe);
 
 // ---- setting and setting back (recipe_changes.cpp) ----
-// The first keeps what `given` does not name. Null sets everything back.
+// The first keeps the edits that `given` does not name, the second none. Null drops all edits.
 ZelError SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* given);
 ZelError ReplaceRecipe(PhotoState& photo, CZelRecipe* given);
 ZelError RevertRecipeToCaptured(PhotoState& photo);
