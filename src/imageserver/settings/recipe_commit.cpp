@@ -1,5 +1,7 @@
 // Storing the settings with the photo.
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "camera/raw_levels.h"
 #include "imageserver/open/refresh.h"
@@ -36,23 +38,45 @@ ZelError TakeStoredRating(PhotoState& photo, CZelRecipe& recipe) {
   return kZelError_None;
 }
 
-}  // namespace
-
-ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
-  const LockScope scope(*photo.lock);
-  if (!HasUnsavedEdits(photo)) return kZelError_None;
+// Brings the photo up to date, and tells whether its file can take settings.
+ZelError PrepareSaving(PhotoState& photo) {
   // Saved settings that could not be read are looked for again. And whoever only rates a photo must not take back what
   // another program has saved since this one read it.
   if (photo.status.developable && (photo.status.fileRecipeDenied || OnlyRates(*photo.memory)) && StillHasItsFile(photo))
     photo.status.rereadFileRecipe = true;
   const ZelError refreshed = Refresh(photo);
-  if (photo.status.rereadFileRecipe) return kZelError_SharingViolation;  // what the file holds is unknown
+  if (photo.status.rereadFileRecipe) return kZelError_SharingViolation;  // still not read: a save would lose them
   Check(refreshed);
   if (photo.status.parsed && !photo.status.developable)
     return photo.facts.fileKind == kZelFileKind_Unknown ? kZelError_DataMissing : kZelError_NotSupported;
   // The host has told another kind since the file was read, and the recipes may lack settings of that kind.
-  if (photo.facts.fileKind != photo.parse->GetOr(prop::FileKind, photo.facts.fileKind))
-    return kZelError_ImageFileNotOpened;
+  const bool isOfKind = photo.facts.fileKind == photo.parse->GetOr(prop::FileKind, photo.facts.fileKind);
+  return isOfKind ? kZelError_None : kZelError_ImageFileNotOpened;
+}
+
+// Leaves out of all settings what a file does not keep, and adds what their next reader needs.
+void FitForFile(PhotoState& photo, CZelRecipe& recipe, uint32_t orientationAsShot) {
+  recipe.ResetIfHeld(kZelPropertyFaceInfo);
+  if (ZelGeometryParam record; recipe.ReadRecord(prop::GeometryRecord, &record) && record.valid == 0)
+    TellShapeAsShown(recipe, recipe);  // nobody has drawn a rectangle yet
+  // An orientation as shot is not stored, so that the photo follows its file when another program turns it.
+  if (recipe.GetOr(prop::Orientation, 0) == orientationAsShot) recipe.ResetIfHeld(prop::Orientation);
+  ChangeLevels(recipe, [](ZelPresetLevels& levels) {  // without the marks of a paste
+    levels.bitDepth =
+        ZelClearBitDepthFlag(ZelClearBitDepthFlag(levels.bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
+  });
+  if (!photo.facts.package) recipe.ResetIfHeld(prop::PackagePlanes);  // came with the settings of a package
+  // Lens restoration keeps its data with the settings. Where they cannot be read the settings are saved all the same,
+  // and the next develop tells of it.
+  if (recipe.IsOn(prop::RestorationAmount)) IfPossible(Guarded([&] { return AttachLensObject(recipe, *photo.parse); }));
+}
+
+}  // namespace
+
+ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
+  const LockScope scope(*photo.lock);
+  if (!HasUnsavedEdits(photo)) return kZelError_None;
+  if (const ZelError error = PrepareSaving(photo); error != kZelError_None) return error;
 
   auto recipe = CreateMemoryRecipe(photo.facts);
   for (const CZelRecipe* layer : {photo.atCapture.get(), photo.file.get(), photo.memory.get()})
@@ -60,36 +84,25 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
       if (const ZelError error = recipe->MergeFrom(layer); error != kZelError_None) return error;
   recipe->SetFileKind(photo.facts.fileKind);
   recipe->SetModelID(photo.facts.modelID);
-  const bool keepsRating = photo.facts.fileKind == kZelFileKind_HEIF;  // no other file does
-  if (keepsRating)
+  std::optional<int32_t> rating;
+  if (photo.facts.fileKind == kZelFileKind_HEIF) {
     if (const ZelError error = TakeStoredRating(photo, *recipe); error != kZelError_None) return error;
-  int32_t rating = 0;
-  const bool rated = keepsRating && recipe->Get(prop::Rating, &rating) == kZelError_None;
-  if (!keepsRating) recipe->ResetIfHeld(prop::Rating);
-  recipe->ResetIfHeld(kZelPropertyFaceInfo);
-  if (ZelGeometryParam record; recipe->ReadRecord(prop::GeometryRecord, &record) && record.valid == 0)
-    TellShapeAsShown(*recipe, *recipe);
-  // An orientation as shot is not stored, so that the photo follows its file when another program turns it.
-  const uint32_t asShot = photo.atCapture ? photo.atCapture->GetOr(prop::Orientation, 0) : kNoValue;
-  if (recipe->GetOr(prop::Orientation, 0) == asShot) recipe->ResetIfHeld(prop::Orientation);
-  ChangeLevels(*recipe, [](ZelPresetLevels& levels) {  // without the marks of a paste
-    levels.bitDepth =
-        ZelClearBitDepthFlag(ZelClearBitDepthFlag(levels.bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
-  });
-  if (!photo.facts.package) recipe->ResetIfHeld(prop::PackagePlanes);  // came with the settings of a package
-  // Restoration data that cannot be read are no reason to lose the settings; the next develop tells of them.
-  if (recipe->IsOn(prop::RestorationAmount))
-    IfPossible(Guarded([&] { return AttachLensObject(*recipe, *photo.parse); }));
+    rating = recipe->TryGet(prop::Rating);
+  } else {
+    recipe->ResetIfHeld(prop::Rating);  // no other file keeps one
+  }
+  const uint32_t orientationAsShot = photo.atCapture ? photo.atCapture->GetOr(prop::Orientation, 0) : kNoValue;
+  FitForFile(photo, *recipe, orientationAsShot);
 
-  auto empty = CreateMemoryRecipe(photo.facts);  // before anything is written
-  for (const ZelPropertyID id : photo.facts.unsupportedIds) empty->RemoveProperty(id);
-  const ZelError error = WriteStoredRecipe(photo, *recipe, target);
-  if (error != kZelError_None) return error;
-  if (rated) photo.parse->SetIfHeld(prop::Rating, rating);
-  if (!recipe->HasValue(prop::Orientation)) recipe->SetDefaultIfHeld(prop::Orientation, asShot);
+  auto noEdits = CreateMemoryRecipe(photo.facts);  // made now, as nothing may fail once the file is written
+  for (const ZelPropertyID id : photo.facts.unsupportedIds) noEdits->RemoveProperty(id);
+  if (const ZelError error = WriteStoredRecipe(photo, *recipe, target); error != kZelError_None) return error;
+  if (rating) photo.parse->SetIfHeld(prop::Rating, *rating);
+  if (!recipe->HasValue(prop::Orientation)) recipe->SetDefaultIfHeld(prop::Orientation, orientationAsShot);
   photo.file = std::move(recipe);
-  photo.memory = std::move(empty);
-  // The file no longer holds the trimming that a change of the RAW size started from.
+  photo.memory = std::move(noEdits);
+  // The file no longer holds the trimming that a change of the RAW size started from. Going back to that size has to
+  // write it into the edits.
   if (auto& trimming = photo.kept.rescaledEdits.trimming) trimming->edited = true;
   return kZelError_None;
 }
