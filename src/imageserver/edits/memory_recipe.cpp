@@ -27,12 +27,9 @@
 namespace zel {
 namespace {
 
-// ---- settings that were set back ----
+// ---- settings that were set back: the marks of value and state tell from which layer each comes again ----
 
-// Value and state of a setting can be set back one by one. The mark of each tells from which layer it comes again; what
-// the file does not hold comes from the shot.
-
-// Answers the mark that the value has from now on.
+// Answers the mark that the value has from now on. What the file does not hold comes from the shot.
 uint32_t TakeValue(CZelRecipe& memory, ZelPropertyID id, uint32_t mark, CZelRecipe* file, CZelRecipe& captured) {
   if (mark == CZelProperty::kRevertedToSaved && file && file->CopyPropertyTo(memory, id) == kZelError_None)
     return file->FindProperty(id)->state2;

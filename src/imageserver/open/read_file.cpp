@@ -260,6 +260,22 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);
 }
 
+// Stored settings may have been made by another program, or before the file was changed.
+void AdaptStoredSettings(PhotoState& photo, CZelRecipe& stored) {
+  KeepStates(stored);
+  stored.SetModified(false);
+  stored.SetFileKind(photo.facts.fileKind);
+  stored.SetModelID(photo.facts.modelID);
+  if (!stored.HasValue(prop::Orientation))
+    stored.SetDefaultIfHeld(prop::Orientation, photo.parse->GetOr(prop::Orientation, 0));
+  if (!photo.facts.offersLookset135 && stored.GetOr(prop::LooksetID, 0) == kLookset135)
+    stored.SetIfHeld(prop::LooksetID, kLooksetStandard);
+  FitToFile(photo, stored);
+  TellHowShapeCounts(photo, stored);
+  FitToPictureSize(photo, stored);
+  if (stored.GetOr(prop::HDRMode, 0) != 0) ConvertOlderHdrRecipe(photo, stored);  // may have ordinary levels
+}
+
 }  // namespace
 
 ZelError ReadFile(PhotoState& photo, const ZelRef<CZelRecipe>& frame) {
@@ -301,21 +317,10 @@ void ReadFileRecipe(PhotoState& photo) {
   const ZelError error = ReadStoredRecipe(photo, *recipe, /*beforeParsing=*/false);
   // While the file cannot be read its settings stay unknown. They are read before the next save, which would lose them.
   photo.status.rereadFileRecipe = IsOutOfReach(error);
-  photo.status.fileRecipeDenied = error == kZelError_AccessDenied;
+  photo.status.fileRecipeDenied = error == kZelError_AccessDenied;  // only the folder of the host answers so
   IfPossible(error);
   if (error != kZelError_None) return;
-  KeepStates(*recipe);
-  recipe->SetModified(false);
-  recipe->SetFileKind(photo.facts.fileKind);
-  recipe->SetModelID(photo.facts.modelID);
-  if (!recipe->HasValue(prop::Orientation))
-    recipe->SetDefaultIfHeld(prop::Orientation, photo.parse->GetOr(prop::Orientation, 0));
-  if (!photo.facts.offersLookset135 && recipe->GetOr(prop::LooksetID, 0) == kLookset135)
-    recipe->SetIfHeld(prop::LooksetID, kLooksetStandard);
-  FitToFile(photo, *recipe);
-  TellHowShapeCounts(photo, *recipe);
-  FitToPictureSize(photo, *recipe);
-  if (recipe->GetOr(prop::HDRMode, 0) != 0) ConvertOlderHdrRecipe(photo, *recipe);  // may have ordinary levels
+  AdaptStoredSettings(photo, *recipe);
   if (!photo.savedFile) {  // later reads can lack what a paste has dropped for want of lens data
     photo.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);
