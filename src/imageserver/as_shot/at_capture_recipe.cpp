@@ -30,7 +30,7 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts, bool hdr) {
   auto settings = CloneOf(facts.library);
   if (!settings) return nullptr;
   if (!facts.isRaw()) ResetAll(*settings, kDetailSettings);
-  if ((settings->GetOr(prop::HDRMode, 0) == 1) != hdr) {  // their looks have other levels
+  if ((settings->GetOr(prop::HDRMode, 0) == 1) != hdr) {  // looks of the other mode have other levels
     ResetAll(*settings, kSettingsWith<PresetBlock>);
     settings->ResetIfHeld(prop::LevelRecord);
   }
@@ -117,7 +117,7 @@ void Setup::SetColourSpace() {
 void Setup::SetHDRMode() {
   hdr_ = isRaw_ ? parse_.GetOr(prop::IsHDRShot, 0) == 1 : photo_.facts.fileKind == kZelFileKind_HEIF;
   to_.SetDefaultIfHeld(prop::HDRMode, hdr_);
-  if (isRaw_) to_.SetIfHeld(prop::HDRMode, hdr_);  // recipes of RAW photos tell it as a setting
+  if (isRaw_) to_.SetIfHeld(prop::HDRMode, hdr_);  // ZelIsPropertyDefaultValue answers 0 in recipes
 }
 
 void Setup::SetRawSize() {

@@ -72,7 +72,7 @@ class CapturedLensSettings {
 
 constexpr double kFarthest = 10.0;
 
-// In the data that the engine has.
+// Looks into the lens data of the engine, and answers as FindLensData does.
 std::optional<double> LookLensUp(PhotoState& photo) {
   CZelParseData& parse = *photo.parse;
   CZelCombinedRecipe view(photo.layersWithoutProcess());

@@ -5,8 +5,8 @@
 
 namespace zel {
 
-// Finds out whether there are data to correct the lens, and tells the parse data. Answers the distance of the subject
-// for which they count, or nothing without data.
+// Finds out whether there are data to correct the lens, and tells the parse data. Answers the distance with which
+// kZelPropertySubjectDistance starts; nothing without data.
 std::optional<double> FindLensData(PhotoState& photo);
 // Does the same, and takes the corrections that the camera was set to into the settings as shot.
 void SetCapturedLensSettings(PhotoState& photo);

@@ -25,8 +25,8 @@ void TakeLevels(ZelPresetLevels& to, const ZelPresetLevels& from) {
   to.bitDepth = bitDepth;
 }
 
-// Before the levels of a preset are worked out the settings name it and the mode: the module of the camera model, which
-// is asked for them, looks there. Whoever goes through several presets puts both back in the end.
+// The module of the camera model looks into the settings for the preset and the mode whose levels it is asked for.
+// Whoever goes through several presets chooses the one in use again in the end.
 void Choose(CZelRecipe& recipe, uint32_t lookset, uint32_t hdr) {
   recipe.SetIfHeld(prop::HDRMode, hdr);
   recipe.SetIfHeld(prop::LooksetID, lookset);
@@ -102,10 +102,10 @@ ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
     return ZelRef<CZelRecipe>::Retain(&recipe);
   auto fitted = CloneOf(recipe);
   fitted->ResetIfHeld(prop::ModelLevelRecord);
-  const auto mode = static_cast<uint32_t>(photo.modes.hdr);
+  auto mode = static_cast<uint32_t>(photo.modes.hdr);
+  if (OffersHDRMode(photo)) mode = recipe.GetOr(prop::HDRMode, mode);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  const ZelPresetLevels ofThisShot =
-      BuildPresetLevelRecord(photo, view, OffersHDRMode(photo) ? recipe.GetOr(prop::HDRMode, mode) : mode).levels;
+  const ZelPresetLevels ofThisShot = BuildPresetLevelRecord(photo, view, mode).levels;
   const bool isOfOtherMode = ofOtherShot.levels.level5 != ofThisShot.level5;  // HDR mode ends at a level of its own
   if (isOfOtherMode) {
     ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { TakeLevels(levels, ofThisShot); });
@@ -119,7 +119,8 @@ ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
 void UseHdrLevelsAsShot(PhotoState& photo) {
   CZelRecipe& captured = *photo.atCapture;
   CZelCombinedRecipe view(nullptr, nullptr, &captured, photo.parse.get(), nullptr);
-  const uint32_t lookset = captured.GetOr(prop::LooksetID, kLooksetAsShot), mode = captured.GetOr(prop::HDRMode, 1);
+  const uint32_t lookset = captured.GetOr(prop::LooksetID, kLooksetAsShot);
+  const uint32_t mode = captured.GetOr(prop::HDRMode, 1);  // limited mode can have switched it off
   for (const uint32_t preset : kPresetsOfBothModes) RenewLevels(photo, captured, view, preset, 1);
   UseLevelsOf(captured, view, lookset);
   Choose(captured, lookset, mode);
@@ -130,7 +131,6 @@ void RenewPresetLevels(PhotoState& photo, uint32_t hdr) {
   CZelRecipe& memory = *photo.memory;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   uint32_t lookset = view.GetOr(prop::LooksetID, kLooksetAsShot);
-  const uint32_t mode = view.GetOr(prop::HDRMode, 0);
   for (const uint32_t preset : kPresetsOfBothModes) RenewLevels(photo, memory, view, preset, hdr);
   if (hdr == 0) {
     RenewLevels(photo, memory, view, kLookset135, hdr);
@@ -141,14 +141,15 @@ void RenewPresetLevels(PhotoState& photo, uint32_t hdr) {
     lookset = kLooksetAsShot;
   }
   UseLevelsOf(memory, view, lookset);
-  Choose(memory, lookset, mode);
+  Choose(memory, lookset, hdr);
 }
 
 void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr, std::span<const uint32_t> presets) {
   if (hdr != 0) photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // the full one, which HDR mode needs
-  // HDR mode sets all of them back, ordinary developing only the preset as shot.
-  for (const uint32_t preset : kPresetsOfBothModes)
-    if ((hdr != 0 || preset == kLooksetAsShot) && std::ranges::count(presets, preset) != 0) SetBack(photo, preset, hdr);
+  for (const uint32_t preset : kPresetsOfBothModes) {
+    const bool isSetBack = hdr != 0 || preset == kLooksetAsShot;  // ordinary developing does so with that one only
+    if (isSetBack && std::ranges::count(presets, preset) != 0) SetBack(photo, preset, hdr);
+  }
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   UseLevelsOf(*photo.memory, view, kLooksetAsShot);
   photo.memory->SetIfHeld(prop::LooksetID, kLooksetAsShot);
