@@ -117,7 +117,7 @@ void Setup::SetColourSpace() {
 void Setup::SetHDRMode() {
   hdr_ = isRaw_ ? parse_.GetOr(prop::IsHDRShot, 0) == 1 : photo_.facts.fileKind == kZelFileKind_HEIF;
   to_.SetDefaultIfHeld(prop::HDRMode, hdr_);
-  if (isRaw_) to_.SetIfHeld(prop::HDRMode, hdr_);  // ZelIsPropertyDefaultValue answers 0 in recipes
+  if (isRaw_) to_.SetIfHeld(prop::HDRMode, hdr_);  // a setting in recipes, not a default value
 }
 
 void Setup::SetRawSize() {

@@ -84,6 +84,7 @@ std::optional<double> LookLensUp(PhotoState& photo) {
   parse.SetIfHeld(prop::LensDataFileID, description.restorationFileId);
   parse.SetIfHeld(prop::HasDistortionModes, photo.facts.hasDistortionModes);
   ZelLensEntry entry{};
+  // A debug configuration counts as data.
   const bool hasData = GetLensEntry(parse, description, &entry) || ActiveLensDebugSettings();
   return hasData ? std::optional(defaults.distance) : std::nullopt;
 }

@@ -60,12 +60,13 @@ void RebaseLevels(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
 void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   constexpr double kFull = 16383;
   const double halfStop = std::sqrt(2.0);
+  // The levels count on 14 bits, the exposure base on as many as they tell.
   const double base = kFull * exposureBase / (std::exp2(levels.bitDepth) - 1);
   const double lowest = std::exp2(LowestStop(base)) * base;
   const double share = base / (kFull - lowest);
   double white = std::clamp(levels.white, 0.0, kFull), black = std::clamp(levels.level1, 0.0, kFull);
   const bool hasBlack = black != 0;
-  const auto start = [&] { return hasBlack ? black : lowest; };  // of the way to white
+  const auto start = [&] { return hasBlack ? black : lowest; };  // levels without black keep the lowest stop
 
   double middle = (white - start()) * share + start();
   const bool isNearWhite = white < halfStop * std::max(start(), middle);
