@@ -42,7 +42,7 @@ ZelRef<CZelRecipe> LibrarySettings(const FileFacts& facts, bool hdr) {
   ResetAll(*settings, kSettingsWith<NoStart>);
   if (!settings->HasValue(prop::ToneCurveSet))  // without the curve these sliders change nothing
     ResetAll(*settings, {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast});
-  KeepStates(*settings);
+  MakeOwnStatesCount(*settings);
   return settings;
 }
 

@@ -64,7 +64,7 @@ void PhotoMoment::HandBack() {
     HandBackAnalysis();
     if (photo_.status.developable && !status.developable) {
       photo_.status.developable = false;
-      CleanUpParseData(photo_);
+      DropAllSettings(photo_);
     }
   }
   ApplyMemoryCacheLevel(photo_);

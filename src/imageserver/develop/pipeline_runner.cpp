@@ -161,7 +161,7 @@ void PipelineRun::TakeResults(ZelError result) {
   // photo, and its settings go. They stay when a source does not decode, or only a preview or thumbnail is damaged.
   if (foundDamage_ && request_.input && request_.source == kZelImageSrc_FullView) {
     photo_.status.developable = false;
-    CleanUpParseData(photo_);
+    DropAllSettings(photo_);
   }
   if (result != kZelError_None) {
     TakeDecodeFailure(photo_, *run_);

@@ -137,7 +137,7 @@ Image StagedDevelop::Restore() {
   restore.input = request_.input;
   restore.recipe = request_.recipe;
   // What stamps copy is restored too. A first level shows none.
-  restore.rect = IsFirstLevel() ? request_.rect : ZelWithSourcesOfStamps(photo_, request_.rect);
+  restore.rect = IsFirstLevel() ? request_.rect : GrownBySourcesOfStamps(photo_, request_.rect);
   restore.outputSize = {static_cast<uint32_t>(restore.rect.width), static_cast<uint32_t>(restore.rect.height)};
   restore.info = request_.info;
   Image restored = RunDevelopPipeline(photo_, restore);

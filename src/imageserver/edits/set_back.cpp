@@ -84,7 +84,7 @@ void ResetMemoryRecipe(PhotoState& photo) {
   photo.pending.earlyPresets.clear();
   photo.pending.convertToneCurve = photo.pending.convertGeometry = photo.pending.pastedPreset = false;
   photo.pending.pastedExposureBase = 0;
-  if (photo.status.parsed && !photo.status.developable) CleanUpParseData(photo);  // a photo without settings
+  if (photo.status.parsed && !photo.status.developable) DropAllSettings(photo);  // a photo without settings
 }
 
 ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {

@@ -10,7 +10,7 @@ void SwitchDevelopingOff(PhotoState& photo) {
   photo.status.developSwitchedOff = true;
   photo.status.developable = false;
   if (photo.parse) photo.parse->SetIfHeld(prop::DevelopSupported, 0);
-  CleanUpParseData(photo);
+  DropAllSettings(photo);
 }
 
 // All settings went when it was switched off, so the file is read again. The parse data go too: they stand at the RAW

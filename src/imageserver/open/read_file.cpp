@@ -202,7 +202,7 @@ void ReadSettings(PhotoState& photo) {
       photo.memory->ResetIfHeld(prop::RestorationAmount);  // set before that was known
   }
   SetupUnsupportedIds(photo);
-  if (!photo.status.developable) CleanUpParseData(photo);
+  if (!photo.status.developable) DropAllSettings(photo);
 }
 
 ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File& held) {
@@ -262,7 +262,7 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
 
 // Stored settings may have been made by another program, or before the file was changed.
 void AdaptStoredSettings(PhotoState& photo, CZelRecipe& stored) {
-  KeepStates(stored);
+  MakeOwnStatesCount(stored);
   stored.SetModified(false);
   stored.SetFileKind(photo.facts.fileKind);
   stored.SetModelID(photo.facts.modelID);

@@ -38,7 +38,7 @@ std::vector<tagZelFRect> SourcesOfStamps(const ZelRef<CZelPropertyServer>& run, 
 
 }  // namespace
 
-tagZelRect zel::ZelWithSourcesOfStamps(PhotoState& photo, const tagZelRect& rect) {
+tagZelRect zel::GrownBySourcesOfStamps(PhotoState& photo, const tagZelRect& rect) {
   CZelCombinedRecipe view(photo.layers());
   const auto* stamps = ZelActiveStamps(view);
   if (!stamps || !stamps->HasCopyStamp()) return rect;

@@ -9,6 +9,6 @@ namespace zel {
 // Those of the captured picture that a host needs to redraw a part of its display.
 ZelError GetProcessRectArrayForDisplayRect(PhotoState& photo, tagZelFRect displayRect, CZelFRectArray& rects);
 // A rectangle of the full view, grown around the places from which the stamps in it copy. Under the lock of the photo.
-tagZelRect ZelWithSourcesOfStamps(PhotoState& photo, const tagZelRect& rect);
+tagZelRect GrownBySourcesOfStamps(PhotoState& photo, const tagZelRect& rect);
 
 }  // namespace zel

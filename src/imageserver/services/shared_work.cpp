@@ -96,7 +96,7 @@ void HandOverWork(PhotoState& from, PhotoState& to) {
     to.status.developable = false;
     to.parse->SetIfHeld(prop::DevelopSupported, 0);
   }
-  if (!to.status.developable) CleanUpParseData(to);
+  if (!to.status.developable) DropAllSettings(to);
 }
 
 }  // namespace

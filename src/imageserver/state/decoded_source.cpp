@@ -8,7 +8,7 @@ namespace {
 
 struct Entry {
   const DecodedSource* owner;
-  uint32_t place;
+  uint32_t slot;
   std::vector<uint8_t> key;
   ZelRef<CZelImage> image;
 };
@@ -18,40 +18,42 @@ struct Store {
   std::list<Entry> entries;  // the one used last comes first
 };
 Store& TheStore() {
-  // Never destroyed, since photos may outlive static objects; never allocated, since a destructor may come here first.
-  alignas(Store) static std::byte place[sizeof(Store)];
-  static Store& store = *new (place) Store;
+  // Never destroyed, since photos may outlive static objects. Not on the heap either: the first to come here may be a
+  // destructor, which must not throw.
+  alignas(Store) static std::byte memory[sizeof(Store)];
+  static Store& store = *new (memory) Store;
   return store;
 }
 
 }  // namespace
 
-ZelRef<CZelImage> DecodedSource::Find(const std::vector<uint8_t>& key, uint32_t place) const {
+ZelRef<CZelImage> DecodedSource::Find(const std::vector<uint8_t>& key, uint32_t slot) const {
   Store& store = TheStore();
   const std::lock_guard guard(store.mutex);
   for (auto entry = store.entries.begin(); entry != store.entries.end(); ++entry)
-    if (entry->owner == this && entry->place == place && entry->key == key) {
+    if (entry->owner == this && entry->slot == slot && entry->key == key) {
       store.entries.splice(store.entries.begin(), store.entries, entry);
       return entry->image;
     }
   return nullptr;
 }
 
-void DecodedSource::Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t place) const {
+void DecodedSource::Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t slot) const {
   if (image->GetMemorySize() > kLimit) return;
   std::list<Entry> dropped;  // their pictures are freed after the lock is given back
   Store& store = TheStore();
   const std::lock_guard guard(store.mutex);
   for (auto entry = store.entries.begin(); entry != store.entries.end();) {
     const auto next = std::next(entry);
-    if (entry->owner == this && entry->place == place) dropped.splice(dropped.end(), store.entries, entry);
+    if (entry->owner == this && entry->slot == slot) dropped.splice(dropped.end(), store.entries, entry);
     entry = next;
   }
-  store.entries.push_front({this, place, std::move(key), image});
+  store.entries.push_front({this, slot, std::move(key), image});
   uint64_t bytes = 0;
   for (auto entry = store.entries.begin(); entry != store.entries.end(); ++entry) {
     bytes += entry->image->GetMemorySize();
     if (bytes <= kLimit) continue;
+    // What follows was used longest ago.
     dropped.splice(dropped.end(), store.entries, entry, store.entries.end());
     break;
   }

@@ -1,6 +1,7 @@
 // The decoded picture of a photo, kept between requests: a second develop after one changed setting starts from it. A
-// photo and its copies share one; all photos together keep a limited number of bytes, the ones used last. A small form
-// has a place of its own, so that a preview does not depend on what was developed before it.
+// photo and its copies share one `DecodedSource`; all photos together keep a limited number of bytes, those used last.
+// A photo has one picture in each of its slots. Small forms have slots of their own, so that a preview does not depend
+// on what was developed before it.
 #pragma once
 
 #include <vector>
@@ -16,11 +17,11 @@ class DecodedSource {
   DecodedSource& operator=(const DecodedSource&) = delete;
   ~DecodedSource() { Drop(); }
 
-  // `key` holds every setting that the decoded picture depends on. Null when there is none for these. `place`:
-  // how often the picture was halved, or one of the maps that were measured on it.
-  ZelRef<CZelImage> Find(const std::vector<uint8_t>& key, uint32_t place = 0) const;
+  // `key` holds every setting that the decoded picture depends on; null when the slot has none for these. `slot` tells
+  // how often the picture was halved, or names a map that was measured on it.
+  ZelRef<CZelImage> Find(const std::vector<uint8_t>& key, uint32_t slot = 0) const;
   // Nobody changes the picture from now on. Pictures beyond the limit are not kept.
-  void Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t place = 0) const;
+  void Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t slot = 0) const;
   void Drop() const;
 
   static constexpr uint32_t kCertaintyMap = 100, kShiftMap = 101;  // no picture is halved that often

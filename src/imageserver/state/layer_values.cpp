@@ -10,9 +10,7 @@ std::vector<uint8_t> ReadBytes(ICZelPropertyContainer& settings, ZelPropertyID i
   return bytes;
 }
 
-void KeepStates(CZelPropertyContainer& layer) {
-  // The third word of a first value says "reverted": whether the setting is on is then taken from the saved settings.
-  // Taking that mark away makes the layer's own state count.
+void MakeOwnStatesCount(CZelPropertyContainer& layer) {
   for (const ZelPropertyID id : layer.GetIDsWithValue())
     if (CZelProperty::IsReverted(layer.FindProperty(id)->state3)) IfHeld(layer.SetState3(id, 0));
 }

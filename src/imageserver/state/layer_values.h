@@ -16,8 +16,8 @@ void ResetAll(CZelPropertyContainer& layer, const Ids& ids) {
   for (const ZelPropertyID id : ids) layer.ResetIfHeld(id);
 }
 
-// For a layer that other layers start from: a value without a state of its own switches its setting on, here and
-// wherever the photo's recipe goes.
-void KeepStates(CZelPropertyContainer& layer);
+// For the settings as shot and those of the file. A value that was written without a state is marked "its state is that
+// of the saved settings", and in these layers the mark leads nowhere. Without it the state beside the value counts.
+void MakeOwnStatesCount(CZelPropertyContainer& layer);
 
 }  // namespace zel

@@ -3,14 +3,16 @@
 namespace zel {
 namespace {
 
+constexpr uint32_t kEverything = 2;
+
 void KeepOnly(PhotoState& photo, uint32_t level) {
   if (level == 0) {
     photo.kept.decoded->Drop();
     photo.kept.shrinkImage = nullptr;
   }
   if (photo.process) photo.process->ReleaseCachedData(level);
-  // The filter that the file holds stays: on a machine without restoration data nothing could make it again.
-  if (level != 2) photo.memory->ResetIfHeld(kZelPropertyRestorationFilter);
+  // Only from the memory recipe: on a machine without restoration data nothing could make the filter in the file again.
+  if (level != kEverything) photo.memory->ResetIfHeld(kZelPropertyRestorationFilter);
 }
 
 }  // namespace
@@ -24,7 +26,7 @@ ZelError SetMemoryCacheLevel(PhotoState& photo, uint32_t level) {
 ZelError ReleaseCache(PhotoState& photo, uint32_t level) {
   const LockScope scope(*photo.lock);
   if (level == 1) photo.kept.decoded->Drop();
-  KeepOnly(photo, level <= 2 ? level : photo.modes.memoryCacheLevel);
+  KeepOnly(photo, level <= kEverything ? level : photo.modes.memoryCacheLevel);
   return kZelError_None;
 }
 

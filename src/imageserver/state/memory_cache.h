@@ -1,4 +1,5 @@
-// How much of its work a photo keeps between requests: 0 nothing, 1 most of it, 2 everything.
+// How much of its work a photo keeps between requests: 0 nothing, 1 most of it, 2 everything. Hosts may choose higher
+// levels: these keep all but the restoration filter.
 #pragma once
 
 #include "imageserver/state/photo_state.h"
@@ -6,8 +7,8 @@
 namespace zel {
 
 ZelError SetMemoryCacheLevel(PhotoState& photo, uint32_t level);
-// Releases as much as a cache level would, once; at level 1 also the decoded picture, which takes most of the memory.
-// Above 2 the chosen level counts.
+// Releases what `level` would not keep, once; at level 1 also the decoded picture, which takes most of the memory. The
+// chosen level stays, and counts instead of one above 2.
 ZelError ReleaseCache(PhotoState& photo, uint32_t level);
 // After a piece of work, under the lock: releases what the chosen level does not keep.
 void ApplyMemoryCacheLevel(PhotoState& photo);

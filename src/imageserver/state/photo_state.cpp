@@ -24,20 +24,21 @@ constexpr Extension kExtensions[] = {
     {u".heic", kZelFileKind_HEIF, kZelFileKind_HEIF},  {u".hif", kZelFileKind_HEIF, kZelFileKind_HEIF},
 };
 
-// The host may go to another folder, where another photo has the same name, or close a descriptor, and another photo
-// gets its number.
-std::u16string PathOf(const CZelFileStream& file) {
+// Leads to the file for as long as the photo is open: meanwhile the host may go to another folder, or close a
+// descriptor whose number another file gets.
+std::u16string LastingPathOf(const CZelFileStream& file) {
   const std::u16string path = os::NameBehind(file.GetPath().view());
   return path.empty() || path.starts_with(u'/') ? path : os::AbsolutePath(path);
 }
 
-// By the path, so that photos which were opened one by one know of each other too.
+// All photos of a file get the same one, also when they were opened one by one.
 std::shared_ptr<FileUse> UseOfFile(const CZelStream* source) {
   const auto* onDisk = dynamic_cast<const CZelFileStream*>(source);
   if (!onDisk) return std::make_shared<FileUse>();
-  const std::u16string path = PathOf(*onDisk);
+  const std::u16string path = LastingPathOf(*onDisk);
   os::KeptDescriptor descriptor(path);
   static std::mutex lock;
+  // By path; files without a name by the identity of their descriptor.
   static auto& files = *new std::map<std::u16string, std::weak_ptr<FileUse>>;
   const std::lock_guard guard(lock);
   std::erase_if(files, [](const auto& file) { return file.second.expired(); });
@@ -55,7 +56,7 @@ PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
   if (source) stream = CloneOf(*source);
   if (const auto* file = As<CZelFileStream>(stream.get())) {
     // The stream of the host may be open for writing, which would keep others and this photo from the file.
-    stream = ZelNewFileForReading(fileUse->descriptor ? fileUse->descriptor.path() : PathOf(*file));
+    stream = ZelNewFileForReading(fileUse->descriptor ? fileUse->descriptor.path() : LastingPathOf(*file));
     const std::u16string_view extension = ExtensionOf(filePath()->view());
     for (const Extension& known : kExtensions)
       if (EqualFolded(extension, known.text)) {
@@ -69,10 +70,10 @@ PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
 }
 
 PhotoState::PhotoState(const PhotoState& other) : PhotoState(other, ForRequest{}) {
-  modes.limitedOfLibrary.reset();
-  model = CloneOf(other.model);  // none for files without a camera of their own, which do not ask it anything
+  modes.limitedOfLibrary.reset();  // an operation on the other photo has set it for its own duration
+  model = CloneOf(other.model);
   specialPluginObject = CloneOf(other.specialPluginObject);
-  // A copy of a recipe has all ids, also of settings that the file lacks.
+  // Cloned recipes have room for every setting: hosts would be offered those that the file lacks.
   memory->RemoveWhatIsMissingIn(*other.memory);
   if (atCapture) atCapture->RemoveWhatIsMissingIn(*other.atCapture);
   if (defaults) defaults->RemoveWhatIsMissingIn(*other.defaults);
@@ -109,8 +110,8 @@ const CZelPath* PhotoState::filePath() const {
 }
 
 ZelRef<CZelRecipe> CreateMemoryRecipe(const FileFacts& facts) {
-  const bool common = facts.fileKind != kZelFileKind_Unknown && !facts.isRaw();
-  auto recipe = MakeZel<CZelRecipe>(common ? CZelRecipe::IDs::WithoutRawOnly : CZelRecipe::IDs::All);
+  const bool isPicture = facts.fileKind != kZelFileKind_Unknown && !facts.isRaw();
+  auto recipe = MakeZel<CZelRecipe>(isPicture ? CZelRecipe::IDs::WithoutRawOnly : CZelRecipe::IDs::All);
   recipe->SetFileKind(facts.fileKind);
   recipe->SetModified(true);
   return recipe;
@@ -126,20 +127,21 @@ CZelProcessData* ProcessDataToChange(PhotoState& photo) {
   return photo.process.get();
 }
 
-void CleanUpParseData(PhotoState& photo) {
-  if (photo.parse) {
-    photo.parse->ResetIfHeld(prop::GeometryRecord);
-    if (photo.facts.containerKind == kZelFileKind_MOV || photo.facts.containerKind == kZelFileKind_MP4)
-      for (const ZelPropertyID id : photo.facts.unsupportedIds) photo.parse->RemoveProperty(id);
-  }
-  for (CZelRecipe* recipe : {photo.defaults.get(), photo.atCapture.get(), photo.memory.get(), photo.file.get()})
-    if (recipe) {
-      if (photo.status.keepOrientation) {
-        recipe->RemoveAllPropertiesExcept(prop::Orientation);
-      } else {
-        recipe->RemoveAllProperties();
-      }
+void DropAllSettings(PhotoState& photo) {
+  for (CZelRecipe* recipe : {photo.defaults.get(), photo.atCapture.get(), photo.memory.get(), photo.file.get()}) {
+    if (!recipe) continue;
+    if (photo.status.keepOrientation) {
+      recipe->RemoveAllPropertiesExcept(prop::Orientation);
+    } else {
+      recipe->RemoveAllProperties();
     }
+  }
+  if (!photo.parse) return;
+  photo.parse->ResetIfHeld(prop::GeometryRecord);  // the camera's crop, with which the shape would still be turned
+  // Pictures go on telling how their camera was set, movies do not.
+  const bool isMovie = photo.facts.containerKind == kZelFileKind_MOV || photo.facts.containerKind == kZelFileKind_MP4;
+  if (isMovie)
+    for (const ZelPropertyID id : photo.facts.unsupportedIds) photo.parse->RemoveProperty(id);
 }
 
 }  // namespace zel

@@ -31,11 +31,11 @@ namespace zel {
 struct PhotoLayers {
   ZelRef<CZelRecipe> memory;        // the host's changes since the photo was opened or saved
   ZelRef<CZelRecipe> file;          // stored with the picture; null until the file was read, or without one
-  ZelRef<CZelRecipe> savedFile;     // lens settings of the file recipe as first read
+  ZelRef<CZelRecipe> savedFile;     // lens settings of `file` as first read, for when lens data come
   ZelRef<CZelRecipe> atCapture;     // as shot; null until the file was read
-  ZelRef<CZelRecipe> defaults;      // a copy of that before the settings of the library went into it
+  ZelRef<CZelRecipe> defaults;      // `atCapture` without the settings of the library
   ZelRef<CZelParseData> parse;      // null until the file was read
-  ZelRef<CZelProcessData> process;  // null until a develop was prepared
+  ZelRef<CZelProcessData> process;  // null where nothing was worked out yet
 
   // As they count, for the duration of the lock.
   ZelLayers layers() const { return {memory.get(), file.get(), atCapture.get(), parse.get(), process.get()}; }
@@ -66,7 +66,7 @@ struct FileFacts {
   uint32_t dualPhotodiode = 0;  // kZelPropertyHasDualPhotodiodeImage
   bool highlightRange = false;  // kZelPropertyHighlightRangeMode is 2
 
-  ZelRef<CZelRecipe> library;  // those of the library when the file was first read; later ones are for others
+  ZelRef<CZelRecipe> library;  // its settings when the file was first read; later ones are for other photos
 
   uint32_t rawSizeCode = 1;                   // the kZelPropertyRawSizeCode that the parse data describe
   std::vector<ZelPropertyID> unsupportedIds;  // settings that this file does not have
@@ -84,8 +84,8 @@ struct PhotoStatus {
   bool developSwitchedOff = false;
   bool keepOrientation = false;  // while developing is switched off
   bool rereadFileRecipe = false;
-  bool fileRecipeDenied = false;   // it counts as none, but the next save looks for it again
-  bool readInLimitedMode = false;  // or set to it since: without the settings that the file holds
+  bool fileRecipeDenied = false;   // it may not be read: counts as none, but the next save looks again
+  bool readInLimitedMode = false;  // or emptied in it since: `file` lacks what is stored
   bool showsPlayedFrame = false;   // the parse data are what a player told last, not those of the selected frame
 };
 
@@ -139,8 +139,8 @@ struct SeenPicture {
 struct PhotoState : PhotoLayers {
   // Looks at the name of the file only. `stream` stays null for a source that is null or cannot be copied.
   explicit PhotoState(const CZelStream* source);
-  // A photo of its own. The layers are copied; tables and pictures are shared, since nobody changes those. Whoever
-  // copies a photo holds its lock.
+  // A photo of its own. The layers are copied; tables and pictures are shared, since nobody changes those. `savedFile`
+  // and `curveOnSliders` begin anew. Whoever copies a photo holds its lock.
   explicit PhotoState(const PhotoState& other);
   // The same for as long as a request takes: with the other's camera and plug-in, which may be costly to make.
   struct ForRequest {};
@@ -156,7 +156,7 @@ struct PhotoState : PhotoLayers {
   const std::shared_ptr<FileUse> fileUse;
 
   ZelRef<CZelStream> stream;               // of its own, for reading only
-  ZelRef<CZelModelObject> model;           // null without a known camera: then there is nothing to develop
+  ZelRef<CZelModelObject> model;           // null for unknown cameras, and in copies of pictures that are not RAW
   ZelRef<CZelData> cameraParameterData;    // the lens data that process data are made with
   ZelRef<CZelObject> specialPluginObject;  // null: there is no special plug-in
   ZelRef<CZelProfile> looksetProfile;      // of the host, for any Lookset; null without one
@@ -168,19 +168,19 @@ struct PhotoState : PhotoLayers {
   PhotoStatus status;
   PhotoModes modes;
   PendingWork pending;
-  ZelCurveOnSliders curveOnSliders;
+  ZelCurveOnSliders curveOnSliders;  // for restoring the tone curve when they are moved back
   KeptResults kept;
   uint32_t openChanges = 0;  // see ChangeScope; a copy has none
 };
 
 // Empty; without the settings that only RAW files have, for other files.
 ZelRef<CZelRecipe> CreateMemoryRecipe(const FileFacts& facts);
-// Makes them when there are none.
+// Makes process data when there are none.
 CZelProcessData& EnsureProcessData(PhotoState& photo);
-// To change them under the requests of other threads: those know nothing of the change, so their tables no longer come
-// back. Null when there are none.
+// A copy of the process data to change, which takes their place: requests that began with the old ones no longer bring
+// tables back. Null when there are none.
 CZelProcessData* ProcessDataToChange(PhotoState& photo);
-// Drops all that a file gives which the engine cannot develop.
-void CleanUpParseData(PhotoState& photo);
+// A photo that is not developed has no settings; its orientation stays when the host wants to keep that.
+void DropAllSettings(PhotoState& photo);
 
 }  // namespace zel

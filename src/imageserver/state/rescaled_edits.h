@@ -1,5 +1,5 @@
-// What the last change of the RAW size made of edits that are measured in pixels. When they are still the same at the
-// next change, that one starts from the edits as they were, so that going back to a size loses nothing to rounding.
+// What the last change of the RAW size made of edits that are measured in pixels. Where nobody has touched the result,
+// the next change starts from the edits as they were before, so that going back to a size loses nothing to rounding.
 #pragma once
 
 #include <optional>
