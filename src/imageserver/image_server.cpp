@@ -46,6 +46,7 @@ ZelError CZelImageServer::GetRetainedPropertyObject(ZelPropertyID id, uint32_t i
   return object ? kZelError_None : kZelError_NotSupported;
 }
 
+// Tells of the photo alone, even when the editing mode has a value.
 ZelError CZelImageServer::HasPropertyData(ZelPropertyID id, uint32_t* has) {
   const LockScope scope(*lock);
   return CZelCombinedRecipe(layers()).HasPropertyData(id, has);
@@ -91,11 +92,11 @@ ZelError CZelImageServer::GetGroupRecipe(CZelNumberArray& groups, CZelObject& ob
 // ---- pictures ----
 
 CZelImageServer::Image CZelImageServer::Develop(ZelDevelopRequest request) {
-  ZelRef<CZelProcessImageInfo> usual;
+  ZelRef<CZelProcessImageInfo> ownInfo;
   if (!request.info) {
-    usual = MakeZel<CZelProcessImageInfo>();
-    usual->progress = progress;
-    request.info = usual.get();
+    ownInfo = MakeZel<CZelProcessImageInfo>();
+    ownInfo->progress = progress;  // the callback that the host has set for the photo
+    request.info = ownInfo.get();
   }
   request.retouching = &retouching;
   return RunProcessImage(*this, request);

@@ -33,6 +33,7 @@ class CZelImageServer final : public ICZelImageServer, public zel::PhotoState {
                           tagZelSize size, CZelProcessImageInfo* info, Image& image) override;
   ZelError ProcessImageWithImageEx(CZelImage& input, kZelProcessSequenceType sequence, kZelProcessLV level,
                                    tagZelRect rect, tagZelSize size, CZelProcessImageInfo* info, Image& image) override;
+  // `info` is required here.
   ZelError ProcessImageArrayWithImageArrayEx(CZelImageArray& inputs, kZelProcessSequenceType sequence,
                                              kZelProcessLV level, tagZelRect rect, tagZelSize size,
                                              CZelProcessImageInfo* info, Images& images);
@@ -45,7 +46,7 @@ class CZelImageServer final : public ICZelImageServer, public zel::PhotoState {
  private:
   ~CZelImageServer() override = default;
 
-  // Completes a request with what this object knows.
+  // Completes a request with the progress callback and the retouching of this photo.
   Image Develop(ZelDevelopRequest request);
 
   const zel::LiveImageServer live_{this};

@@ -16,24 +16,20 @@ using namespace zel;
 
 namespace {
 
-constexpr double kDustMargin = 100;  // the radius of the largest spot
+constexpr double kDustMargin = 100;  // pixels of the captured picture: the radius of the largest spot
 
-tagZelFRect ZelInflateRectWithinSize(const tagZelFRect& rect, double margin, const tagZelSize& size) {
+tagZelFRect GrownWithin(const tagZelFRect& rect, double margin, const tagZelSize& size) {
   const double left = std::max(rect.x - margin, 0.0), top = std::max(rect.y - margin, 0.0);
   return {left, top, std::min<double>(rect.x + rect.width + margin, size.width) - left,
           std::min<double>(rect.y + rect.height + margin, size.height) - top};
 }
 
-std::vector<tagZelFRect> SourcesOfStamps(const ZelRef<CZelPropertyServer>& run, const CZelCopyStampHistoryData& stored,
-                                         const tagZelFRect& display) {
-  CZelCopyStampCoordinateAxisConverter converter(run, 1.0);
+// From where the stamps copy that meet a part of the full view.
+std::vector<Rect> SourcesOfStamps(PhotoState& photo, const CZelCopyStampHistoryData& stored, const Rect& part) {
+  CZelCopyStampCoordinateAxisConverter converter(BuildDefaultDevelopParameters(photo), 1.0);
   const auto history = ConvertCopyStampHistory(stored, converter);
-  const Rect request{RoundToInt(display.x), RoundToInt(display.y), RoundToInt(display.width),
-                     RoundToInt(display.height)};
-  const CZelCopyStampApplyer applyer(converter.scaledSize(), request, *history, &converter);
-  std::vector<tagZelFRect> sources;
-  for (const Rect& area : applyer.GetRects()) sources.push_back(ToFRect(area.Record()));
-  return sources;
+  const CZelCopyStampApplyer applyer(converter.scaledSize(), part, *history, &converter);
+  return {applyer.GetRects().begin(), applyer.GetRects().end()};
 }
 
 }  // namespace
@@ -42,9 +38,9 @@ tagZelRect zel::GrownBySourcesOfStamps(PhotoState& photo, const tagZelRect& rect
   CZelCombinedRecipe view(photo.layers());
   const auto* stamps = ZelActiveStamps(view);
   if (!stamps || !stamps->HasCopyStamp()) return rect;
-  Rect all = Rect::From(rect);
-  for (const tagZelFRect& source : SourcesOfStamps(BuildDefaultDevelopParameters(photo), *stamps, ToFRect(rect)))
-    all = Enclosing(all, {ToInt(source.x), ToInt(source.y), ToInt(source.width), ToInt(source.height)});
+  const Rect part = Rect::From(rect);
+  Rect all = part;
+  for (const Rect& source : SourcesOfStamps(photo, *stamps, part)) all = Enclosing(all, source);
   return all.Record();
 }
 
@@ -52,21 +48,22 @@ ZelError zel::GetProcessRectArrayForDisplayRect(PhotoState& photo, tagZelFRect d
   const ReadyScope scope(photo);
   CZelCombinedRecipe view(photo.layers());
   const auto *stamps = ZelActiveStamps(view), *dust = ZelActiveDustDeletion(view);
-  // No rectangle tells that the part itself is enough. Photos that the engine does not develop have no process data.
-  if (!photo.process || (!stamps && !dust)) return kZelError_None;
+  if (!stamps && !dust) return kZelError_None;  // without a rectangle the part itself is enough
 
   std::vector<tagZelFRect> shown{displayRect};
-  if (stamps && stamps->HasCopyStamp())
-    for (const tagZelFRect& source : SourcesOfStamps(BuildDefaultDevelopParameters(photo), *stamps, displayRect))
-      shown.push_back(source);
+  if (stamps && stamps->HasCopyStamp()) {
+    const Rect part{RoundToInt(displayRect.x), RoundToInt(displayRect.y), RoundToInt(displayRect.width),
+                    RoundToInt(displayRect.height)};
+    for (const Rect& source : SourcesOfStamps(photo, *stamps, part)) shown.push_back(ToFRect(source.Record()));
+  }
   const bool repairsDust = (dust && dust->HasDustDeleteRecord()) || (stamps && stamps->HasDustReductionStamp());
-  tagZelSize captured{};
+  tagZelSize captured{};  // at this index the size is that of the stored picture, before it is trimmed
   Check(
       ZelGetComputedPropertyData(photo.layers(), prop::TrimmedSize, kZelSizeIndex_Stored, sizeof captured, &captured));
   for (const tagZelFRect& rect : shown) {
     tagZelFRect source{};
     Check(ZelTransformRectToSource(&view, photo.process.get(), rect, &source));
-    rects.Append(repairsDust ? ZelInflateRectWithinSize(source, kDustMargin, captured) : source);
+    rects.Append(repairsDust ? GrownWithin(source, kDustMargin, captured) : source);
   }
   return kZelError_None;
 }

@@ -1,4 +1,5 @@
-// Retouching reads beside the part of the picture that it shows in: which parts have to be processed for it.
+// Which parts of a photo a host or a develop needs for showing one part of it: stamps copy from elsewhere, and dust
+// repairs look at what lies around a spot.
 #pragma once
 
 #include "core/arrays.h"
@@ -6,7 +7,8 @@
 
 namespace zel {
 
-// Those of the captured picture that a host needs to redraw a part of its display.
+// Adds those of the captured picture that a host needs for redrawing a part of its display. Adds none where nothing is
+// retouched: that part itself is enough.
 ZelError GetProcessRectArrayForDisplayRect(PhotoState& photo, tagZelFRect displayRect, CZelFRectArray& rects);
 // A rectangle of the full view, grown around the places from which the stamps in it copy. Under the lock of the photo.
 tagZelRect GrownBySourcesOfStamps(PhotoState& photo, const tagZelRect& rect);

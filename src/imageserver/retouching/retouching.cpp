@@ -10,7 +10,6 @@
 #include "retouch/dust/dust_list.h"
 #include "retouch/editing/focus_stacking_server.h"
 #include "retouch/editing/part_adjustment_server.h"
-#include "run/computed_properties.h"
 #include "run/tables/lens_tables.h"
 
 using namespace zel;
@@ -27,8 +26,6 @@ ZelRef<CZelCopyStampServer> MakeEditingServer(uint32_t mode) {
 
 void Start(PhotoState& photo, CZelCopyStampServer& editing) {
   Check(Refresh(photo));  // the caller may just have committed edits
-  tagZelSize size{};
-  Check(ZelGetComputedPropertyData(photo.layers(), prop::TrimmedSize, 0, sizeof size, &size));
   if (!photo.parse->HasValue(prop::ImageArea)) throw CZelException(kZelError_DataMissing);
   CZelCombinedRecipe settings(photo.layersWithoutProcess());
   editing.Start(BuildDefaultDevelopParameters(photo), settings, ZelHistorySizeOf(photo.parse.get()));
@@ -44,10 +41,12 @@ ZelRef<CZelCopyStampHistoryData> FittedToPhoto(ZelRef<CZelCopyStampHistoryData> 
 // What nobody has touched stays as it was stored, in the geometry in which it was made.
 void Store(PhotoLayers& photo, const CZelCopyStampServer::Edited& edited, const tagZelSize& madeAt) {
   const auto* stored = CZelCombinedRecipe(photo.layersWithoutProcess()).GetObject<CZelCopyStampHistoryData>(edited.id);
-  if (!stored || stored->type() != edited.history->type()) stored = edited.history;
-  const auto merged = FittedToPhoto(stored->MergeFrom(*edited.history), madeAt, photo.parse.get());
-  Check(photo.memory->AdoptPropertyValue(edited.id, {.state = {}, .state2 = 0, .state3 = {}},
-                                         CZelAnyValue::OfObject(merged)));
+  // A recipe from outside can hold stamps where part adjustments belong, and the other way round.
+  const bool isSameKind = stored && stored->type() == edited.history->type();
+  const auto merged = (isSameKind ? stored : edited.history)->MergeFrom(*edited.history);
+  constexpr ZelStateWords kEdited{.state = {}, .state2 = 0, .state3 = {}};
+  Check(photo.memory->AdoptPropertyValue(edited.id, kEdited,
+                                         CZelAnyValue::OfObject(FittedToPhoto(merged, madeAt, photo.parse.get()))));
 }
 
 // Tells the stamp and dust histories of the memory recipe which RAW size they belong to.
@@ -59,9 +58,9 @@ void SetHistoryScaleTags(CZelRecipe& memory, const FileFacts& facts) {
 }
 
 // A photo without dust data gets no empty history: it would count as edited.
-void StoreDustDeletion(PhotoState& photo, const CZelCopyStampServer& editing) {
+void StoreDustDeletionAndScale(PhotoState& photo, const CZelCopyStampServer& editing) {
   const CZelCopyStampHistoryData* dust = editing.GetDustDeleteHistory();
-  if (!dust) return;
+  if (!dust) return;  // only the mode for stamps has one
   const bool wasStored = photo.memory->HasValue(kZelPropertyDustDeleteHistory) ||
                          (photo.file && photo.file->HasValue(kZelPropertyDustDeleteHistory));
   if (wasStored || photo.parse->HasValue(kZelPropertyDustDeleteData)) {
@@ -69,18 +68,46 @@ void StoreDustDeletion(PhotoState& photo, const CZelCopyStampServer& editing) {
     const auto stored = FittedToPhoto(dust->CloneFull(), madeAt, photo.parse.get());
     Check(photo.memory->SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, stored.get()));
   }
-  SetHistoryScaleTags(*photo.memory, photo.facts);  // also for the stamps, which are stored before the dust
+  SetHistoryScaleTags(*photo.memory, photo.facts);
 }
 
 void Commit(PhotoState& photo, CZelCopyStampServer& editing) {
   for (const CZelCopyStampServer::Edited& edited : editing.Commit()) Store(photo, edited, editing.photoSize());
-  StoreDustDeletion(photo, editing);
+  StoreDustDeletionAndScale(photo, editing);
   if (As<CZelPartAdjustmentServer>(&editing)) {
     CZelCombinedRecipe settings(photo.layersWithoutProcess());
     const ZelPartAdjustmentState state = ZelCollectPartAdjustmentState(settings);
     Check(photo.memory->Set(prop::PartAdjustmentState, state));
   }
   editing.MarkCommitted();
+}
+
+// What part adjustments are rendered from.
+struct PartPictures {
+  CZelImage& plain;         // the photo without any of them
+  CZelImage& withoutMoire;  // the same with its moire reduced, for the moire group
+};
+
+// Throws for pictures that cannot show a stroke of `group`, before it is recorded. `shown` is the picture to render
+// onto; null stands for a copy of the plain one.
+PartPictures PicturesForStroke(CZelImageArray& images, const CZelImage* shown, ICZelPropertyContainer& settings,
+                               uint32_t group) {
+  const auto item = [&](uint32_t index) { return images.Item(index) ? images.Item(index)->get() : nullptr; };
+  CZelImage *const plain = item(0), *const withoutMoire = item(1);
+  if (!plain) throw CZelException(kZelError_NullPointer);
+  if (!shown) shown = plain;
+  if (!RgbView16::Of(*shown, RgbView16::Grey::Taken)) throw CZelException(kZelError_NotSupported);
+
+  // Hosts bring the second picture once the moire group has strokes. Its first one changes nothing until then.
+  const bool showsMoireGroup = ZelIsGroupShown(ZelCollectPartAdjustmentState(settings), kZelMoireGroup);
+  if (showsMoireGroup && !withoutMoire) throw CZelException(kZelError_PartMissing);
+  const PartPictures pictures{*plain, withoutMoire ? *withoutMoire : *plain};
+  // That group blends the two pixel by pixel.
+  const bool isForMoireGroup = group == kZelMoireGroup + 1;  // hosts count from 1
+  if (showsMoireGroup || isForMoireGroup)
+    for (const CZelImage* picture : {&pictures.plain, &pictures.withoutMoire})
+      if (ValidSizeOf(*picture) != ValidSizeOf(*shown)) throw CZelException(kZelError_NullPointer);
+  return pictures;
 }
 
 }  // namespace
@@ -108,35 +135,23 @@ ZelError Retouching::Navigate(Move move, CZelImage* image) {
   });
 }
 
-// Nothing is recorded unless it can be shown.
 ZelError Retouching::PaintPart(Stroke stroke, CZelImageArray& images, CZelImage::Ref& image, tagZelPoint offset,
                                tagZelPoint point) {
   const auto paint = [&](CZelPartAdjustmentServer& editing) {
-    const auto item = [&](uint32_t index) { return images.Item(index) ? images.Item(index)->get() : nullptr; };
-    CZelImage *plain = item(0), *withoutMoire = item(1);
-    if (!plain) return kZelError_NullPointer;
-    if (!RgbView16::Of(image ? *image : *plain, RgbView16::Grey::Taken)) return kZelError_NotSupported;
     CZelCombinedRecipe settings(photo_.layersWithoutProcess());
-    const ZelPartAdjustmentState before = ZelCollectPartAdjustmentState(settings);
-    const bool moire = ZelIsGroupShown(before, kZelMoireGroup);
-    if (!withoutMoire && moire) return kZelError_PartMissing;
-    if (!withoutMoire) withoutMoire = plain;
-    if (moire || editing.selectedGroup() == kZelMoireGroup + 1) {  // selected groups count from 1
-      const Size size = ValidSizeOf(image ? *image : *plain);
-      if (ValidSizeOf(*plain) != size || ValidSizeOf(*withoutMoire) != size) return kZelError_NullPointer;
-    }
-
+    const PartPictures pictures = PicturesForStroke(images, image.get(), settings, editing.selectedGroup());
     Check((editing.*stroke)(nullptr, point, point));
-    const WorkerLimit limit(WorkersForSize(ValidSizeOf(*plain)));
+    const WorkerLimit limit(WorkersForSize(ValidSizeOf(pictures.plain)));
     const ZelError error = Guarded([&] {
       Commit(photo_, editing);
-      if (!image) image = plain->Duplicate(), offset = {0, 0};
-      return editing.Render(ZelCollectPartAdjustmentState(settings), *image, {offset.x, offset.y}, *plain,
-                            *withoutMoire);
+      if (!image) image = pictures.plain.Duplicate(), offset = {0, 0};
+      return editing.Render(ZelCollectPartAdjustmentState(settings), *image, {offset.x, offset.y}, pictures.plain,
+                            pictures.withoutMoire);
     });
-    if (error == kZelError_None) return error;
-    editing.TakeLastPositionOut();
-    Commit(photo_, editing);
+    if (error != kZelError_None) {
+      editing.TakeLastPositionOut();
+      Commit(photo_, editing);
+    }
     return error;
   };
   return WhileEditing<CZelPartAdjustmentServer>(paint, kZelError_PartMissing);
@@ -144,13 +159,14 @@ ZelError Retouching::PaintPart(Stroke stroke, CZelImageArray& images, CZelImage:
 
 // ---- beginning and ending ----
 
-// A mode that is open goes on, in the geometry that the photo has now.
+// A mode that is open keeps its kind and goes on, in the geometry that the photo has now. Only who wants part
+// adjustments is refused then: no other mode takes their strokes.
 ZelError Retouching::StartCopyStampProcess(uint32_t wanted) {
   const ReadyScope scope(photo_);
-  if (server_ && wanted == kParts && !parts()) return kZelError_NotSupported;  // no stroke of theirs would work
-  if (server_ && server_->modified()) Commit(photo_, *server_);
-  const auto editing = server_ ? server_ : MakeEditingServer(wanted);
-  server_ = nullptr;  // one that could not start has ended
+  if (isOpen() && wanted == kParts && !parts()) return kZelError_NotSupported;
+  if (isOpen() && server_->modified()) Commit(photo_, *server_);
+  const auto editing = isOpen() ? server_ : MakeEditingServer(wanted);
+  server_ = nullptr;  // a mode that cannot go on has ended
   Start(photo_, *editing);
   server_ = editing;
   return kZelError_None;
@@ -166,7 +182,7 @@ ZelError Retouching::StartCopyStampProcessEx(uint32_t wanted) {
 ZelError Retouching::EndCopyStampProcess() {
   return WhileEditing([&](CZelCopyStampServer& editing) {
     editing.DiscardRedo();
-    const auto ended = std::move(server_);  // also when its edits cannot be stored
+    const auto ended = std::move(server_);  // the mode ends even when its edits cannot be stored
     if (editing.modified()) Commit(photo_, editing);
     return kZelError_None;
   });
@@ -174,7 +190,8 @@ ZelError Retouching::EndCopyStampProcess() {
 
 ZelError Retouching::ResetCopyStampProcess() {
   const LockScope scope(*photo_.lock);
-  if (!canReset_ || As<CZelFocusStackingServer>(server_.get())) return kZelError_NullPointer;
+  const bool isFromSecondImage = As<CZelFocusStackingServer>(server_.get());
+  if (!canReset_ || isFromSecondImage) return kZelError_NullPointer;
   return WhileEditing([&](CZelCopyStampServer& before) {
     const auto editing = MakeEditingServer(parts() ? kParts : kStamps);
     editing->TakeBrushFrom(before);
@@ -207,7 +224,7 @@ ZelError Retouching::SetCopyStampMaskEx(uint32_t shape, uint32_t size, uint32_t 
   return WhileEditing([&](auto& editing) { return editing.SetMaskParamsEx(shape, size, strength); });
 }
 
-// Strokes of local light come through PaintPart, which shows them.
+// The strokes of part adjustments come through PaintPart, which shows them.
 ZelError Retouching::ApplyCopyStamp(CZelImage* image, tagZelPoint source, tagZelPoint destination) {
   return WhileEditing(
       [&](auto& editing) { return parts() ? kZelError_PartMissing : editing.ApplyStamp(image, source, destination); });
@@ -241,7 +258,7 @@ ZelError Retouching::ApplyDustDeleteData(CZelImage& image) {
     if (const ZelError error = PrepareLensCorrectionData(*photo_.process, settings); error != kZelError_DataMissing)
       Check(error);
     const ZelError error = editing.ApplyDustDeleteData(image, ZelDustDeleteParameters::Of(settings));
-    StoreDustDeletion(photo_, editing);
+    StoreDustDeletionAndScale(photo_, editing);  // after a failure too, whose code the history keeps
     return error;
   });
 }

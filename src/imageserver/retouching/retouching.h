@@ -21,9 +21,11 @@ class Retouching {
 
   // ---- beginning and ending; modes are 0 copy stamp, 1 part adjustments, 2 from a second image ----
   ZelError StartCopyStampProcess(uint32_t wanted);
-  // The same. A reset is refused until this was called, and after a call with mode 2, whatever mode is open.
+  // The same, for hosts that go by numbers. Only they can reset a mode, and only after 0 or 1, whatever mode is open:
+  // of mode 2 nothing is stored from which it could start anew.
   ZelError StartCopyStampProcessEx(uint32_t wanted);
   ZelError EndCopyStampProcess();
+  // Drops what was not committed.
   ZelError ResetCopyStampProcess();
   ZelError IsCopyStampMode(uint32_t* flag);
   ZelError CommitCopyStamp();
@@ -54,8 +56,8 @@ class Retouching {
 
   // ---- where the settings and the runs of the photo meet an open mode; under the lock of the photo ----
   bool isOpen() const { return static_cast<bool>(server_); }
-  // The five settings of the selected group of part adjustments live in the editing server: that, to read or write one
-  // of them there and commit it. Null for other settings, and outside that mode.
+  // While part adjustments are open, the editing server holds the five settings of the selected group: they are read
+  // and written there, and then committed. Null for other settings, and in other modes.
   CZelObject* GroupThatHolds(ZelPropertyID id) const;
   ZelError RevertGroupSetting(ZelPropertyID id);
   // `direction` is the value of kZelPropertyQuarterTurn.
@@ -79,7 +81,7 @@ class Retouching {
 
   PhotoState& photo_;
   ZelRef<CZelCopyStampServer> server_;  // while a mode is open
-  bool canReset_ = false;
+  bool canReset_ = false;               // the last number of StartCopyStampProcessEx was 0 or 1
 };
 
 }  // namespace zel

@@ -3,66 +3,66 @@
 #include "camera/request_names.h"
 #include "imageserver/rules/retouch_settings.h"
 #include "pipeline/develop_server.h"
+#include "pipeline/work_kinds.h"
 #include "retouch/history_conversion.h"
 
 using namespace zel;
 
 namespace {
 
-struct Shown {
-  bool stamps = false, parts = false, dust = false;
+// The levels of staged work at which each kind of edit is played.
+struct PlayedAt {
+  Levels stamps, adjustments, dust;
 };
 
-// Staged work plays each kind of edit at one of its levels.
-Shown ShownBy(const ZelDevelopRequest& request) {
-  const bool first = request.level == kZelProcessLV_1st;
-  switch (request.sequence) {
+PlayedAt LevelsOf(uint32_t sequence) {
+  constexpr Levels kFirst{Levels::First}, kLater{Levels::Later}, kNone{Levels::None};
+  switch (sequence) {
     case kZelProcessSequenceType_Normal:
     case kZelProcessSequenceType_LensPreview:
     case kZelProcessSequenceType_CopyStamp:
     case kZelProcessSequenceType_RGBClick:
-      return {!first, !first, !first};
+      return {kLater, kLater, kLater};
     case kZelProcessSequenceType_RGBHistogram:
     case kZelProcessSequenceType_RAWHistogram:
     case kZelProcessSequenceType_ExpComposite:
-      return {first, first, first};
+      return {kFirst, kFirst, kFirst};
     case kZelProcessSequenceType_HDRComposite:
-      return {.stamps = !first, .parts = first, .dust = first};
+      return {.stamps = kLater, .adjustments = kFirst, .dust = kFirst};
     case kZelProcessSequenceType_PartAdjustment:
-      return {.parts = !first, .dust = first};
+      return {.stamps = kNone, .adjustments = kLater, .dust = kFirst};
     default:
-      const bool later = ZelIsFastPreviewLaterLevel(request.sequence, request.level);
-      return {later, later, later};
+      return ZelIsFastPreviewSequence(sequence) ? PlayedAt{kLater, kLater, kLater} : PlayedAt{kNone, kNone, kNone};
   }
 }
 
 }  // namespace
 
 void ZelConvertHistoriesForRun(CZelPropertyServer& run, const ZelDevelopRequest& request, double scale) {
-  CZelProcessData* process = run.processData();
-  if (!process || request.source != kZelImageSrc_FullView) return;
+  if (request.source != kZelImageSrc_FullView) return;
   std::optional<CZelCopyStampCoordinateAxisConverter> made;  // most photos need none
   const auto converter = [&]() -> auto& {
     return made ? *made : made.emplace(ZelRef<CZelPropertyServer>::Retain(&run), scale);
   };
-  // Not as a copy: the run leaves saved areas in it.
-  const auto keep = [&](ZelPropertyID id, ZelRef<CZelObject> history) {
-    Check(process->AdoptPropertyValue(id, {}, CZelAnyValue::OfObject(std::move(history))));
+  // Without a copy: what undoing needs is left in the history by the run, and taken from there by `Retouching`.
+  const auto give = [&](ZelPropertyID id, ZelRef<CZelObject> history) {
+    Check(run.processData()->AdoptPropertyValue(id, {}, CZelAnyValue::OfObject(std::move(history))));
   };
 
-  const Shown shown = ShownBy(request);
-  // Dust was found in the picture as it is shown, which one of plain light is far from.
-  const bool linear = request.sequence == kZelProcessSequenceType_ExpComposite && IsRawDevelop(run);
-  if (const auto* stamps = ZelActiveStamps(run); stamps && shown.stamps) {
-    keep(kZelPropertyRunCopyStampHistory,
-         ConvertCopyStampHistory(*stamps, converter(), linear ? ZelDustRepairs::LeftOut : ZelDustRepairs::Kept));
+  const PlayedAt levels = LevelsOf(request.sequence);
+  // The shots of a double exposure are added up as plain light, where dust looks too different from the picture in
+  // which it was found.
+  const bool isPlainLight = request.sequence == kZelProcessSequenceType_ExpComposite && IsRawDevelop(run);
+  if (const auto* stamps = ZelActiveStamps(run); stamps && levels.stamps.Has(request.level)) {
+    give(kZelPropertyRunCopyStampHistory,
+         ConvertCopyStampHistory(*stamps, converter(), isPlainLight ? ZelDustRepairs::LeftOut : ZelDustRepairs::Kept));
   }
-  if (const auto* dust = ZelActiveDustDeletion(run); dust && shown.dust && !linear)
-    keep(kZelPropertyRunDustDeleteHistory, ConvertDustDeleteHistory(*dust, converter()));
-  if (!shown.parts || !run.IsOn(prop::PartAdjustmentState)) return;
+  if (const auto* dust = ZelActiveDustDeletion(run); dust && levels.dust.Has(request.level) && !isPlainLight)
+    give(kZelPropertyRunDustDeleteHistory, ConvertDustDeleteHistory(*dust, converter()));
+  if (!levels.adjustments.Has(request.level) || !run.IsOn(prop::PartAdjustmentState)) return;
   for (size_t group = 0; group < kZelPartGroupCount; ++group) {
     const auto* strokes = run.GetObject<CZelPartAdjustmentHistoryData>(kZelPartAdjustmentHistories[group]);
     if (strokes && !strokes->IsEmpty())
-      keep(kZelRunPartAdjustmentHistories[group], ConvertPartAdjustmentHistory(*strokes, converter()));
+      give(kZelRunPartAdjustmentHistories[group], ConvertPartAdjustmentHistory(*strokes, converter()));
   }
 }

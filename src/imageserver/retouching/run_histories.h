@@ -3,6 +3,6 @@
 
 #include "imageserver/parameters/develop_parameters.h"
 
-// Those that the kind of request shows, and that hold edits and are switched on. `scale` is the one at which the run
-// develops. Throws 3 for histories that would take too long.
+// Gives the run the histories that hold edits, are switched on and belong into the picture of this request. `scale` is
+// the one at which the run develops. Throws 3 for histories that would take too long.
 void ZelConvertHistoriesForRun(CZelPropertyServer& run, const ZelDevelopRequest& request, double scale);
