@@ -25,8 +25,7 @@ class RawSettings {
         to_(*photo.atCapture),
         parse_(*photo.parse),
         view_(photo.layersWithoutProcess()),
-        legacy_(photo.usesLegacyEngine()),
-        index_(GetModelIndex(photo.facts.modelID)) {}
+        legacy_(photo.usesLegacyEngine()) {}
 
   void Run(bool hdr) {
     if (photo_.facts.package) {
@@ -36,7 +35,7 @@ class RawSettings {
     }
     if (legacy_)  // that engine has no such settings
       for (const ZelPropertyID id : {kZelPropertyTintShift, kZelPropertyTemperatureShift}) to_.ResetIfHeld(id);
-    SetMovieSettings();
+    SetLimitedMovieSettings();
     SetRecordedSettings();
     SetPresetBlocks();
     if (hdr) UseHdrLevelsAsShot(photo_);
@@ -46,7 +45,7 @@ class RawSettings {
   }
 
  private:
-  void SetMovieSettings();
+  void SetLimitedMovieSettings();
   void SetRecordedSettings();
   void SetSharpness();
   void SetPresetBlocks();
@@ -85,10 +84,9 @@ class RawSettings {
   CZelParseData& parse_;
   CZelCombinedRecipe view_;
   const bool legacy_;
-  const uint32_t index_;
 };
 
-void RawSettings::SetMovieSettings() {
+void RawSettings::SetLimitedMovieSettings() {
   if (photo_.facts.fileKind != kZelFileKind_RAWMovie || !IsLimitedModeSet(photo_.modes)) return;
   if (const uint32_t gamut = parse_.GetOr(prop::AsShotUseGamutTable, 0); gamut != 0) {
     to_.SetDefaultIfHeld(prop::UseGamutTable, gamut);
@@ -107,7 +105,8 @@ void RawSettings::SetMovieSettings() {
   to_.SetDefaultIfHeld(prop::LimitedModeValue2, 0);
   to_.SetDefaultIfHeld(prop::VignettingLocked, 1);
   to_.SetDefaultIfHeld(prop::ChromaticAberrationLocked, 1);
-  ResetHeldEdits(to_, /*usesGamutTable=*/false, index_);  // the neutral curves and colours stay
+  // The neutral curves and colours stay.
+  ResetHeldEdits(to_, /*usesGamutTable=*/false, GetModelIndex(photo_.facts.modelID));
 }
 
 void RawSettings::SetRecordedSettings() {

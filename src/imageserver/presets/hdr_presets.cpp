@@ -63,7 +63,7 @@ void SetBack(PhotoState& photo, uint32_t lookset, uint32_t hdr) {
   if (lookset == kLooksetAsShot) {
     ZelStorePresetParametersInBlock(*photo.atCapture, captured);
     captured.linearTone = 0;
-  } else {
+  } else {  // the others have nothing but the usual sharpness
     ZelGetLooksetDefaultDetailParams(photo.facts.modelID, lookset, 0, &captured.sharpnessStrength,
                                      &captured.sharpnessFineness, &captured.sharpnessThreshold);
   }
