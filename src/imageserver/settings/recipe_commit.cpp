@@ -49,7 +49,7 @@ ZelError PrepareSaving(PhotoState& photo) {
   Check(refreshed);
   if (photo.status.parsed && !photo.status.developable)
     return photo.facts.fileKind == kZelFileKind_Unknown ? kZelError_DataMissing : kZelError_NotSupported;
-  // The host has told another kind since the file was read, and the recipes may lack settings of that kind.
+  // Where the host has told another kind since the file was read, the recipes may lack settings that the file has.
   const bool isOfKind = photo.facts.fileKind == photo.parse->GetOr(prop::FileKind, photo.facts.fileKind);
   return isOfKind ? kZelError_None : kZelError_ImageFileNotOpened;
 }

@@ -1,8 +1,6 @@
 // Handing settings out, ready for use on other photos: values that belong to this file or camera are left out, and the
 // state of retouching is summed up.
 #include <algorithm>
-#include <array>
-#include <cstring>
 
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
@@ -241,23 +239,23 @@ ZelError zel::GetFullRecipeWithoutMemoryRecipe(PhotoState& photo, CZelRecipe& re
 
 ZelError zel::GetMemoryRecipeWithSetup(PhotoState& photo, CZelRecipe& recipe) {
   const LockScope scope(*photo.lock);
-  const ZelError error = Fill(photo, recipe, {&PhotoLayers::memory});
+  Check(Fill(photo, recipe, {&PhotoLayers::memory}));
   AddOtherLooksets(photo, recipe);
-  return error;
+  return kZelError_None;
 }
 
 ZelError zel::GetDefaultRecipe(PhotoState& photo, CZelRecipe& recipe) {
   const LockScope scope(*photo.lock);
   const auto before = CloneOf(recipe);
-  const ZelError error = Fill(photo, recipe, {&PhotoLayers::defaults});
+  Check(Fill(photo, recipe, {&PhotoLayers::defaults}));
   // Newer cameras choose the noise reduction for each shot: it is no start for other photos, and stays out.
   const bool isOfNewerCamera = SupportsReducedRawSizes(photo.facts) || OffersShotSetting(photo);
   if (isOfNewerCamera)
     for (const ZelPropertyID id : {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction}) {
       recipe.ResetIfHeld(id);
-      before->CopyIfHeld(recipe, id);
+      before->CopyIfHeld(recipe, id);  // what the host's recipe had already stays
     }
-  return error;
+  return kZelError_None;
 }
 
 ZelError zel::GetFileRecipe(PhotoState& photo, CZelRecipe& recipe) { return Fill(photo, recipe, {&PhotoLayers::file}); }

@@ -149,8 +149,7 @@ void Paste::DropLensSettings() {
   }
   // Few lenses can be corrected beyond 0 to 100 percent.
   const double distortion = pasted_->GetOr(prop::DistortionCorrection, 0);
-  const uint32_t state = pasted_->StateOf(prop::DistortionCorrection);
-  if (state == 1 && (distortion < 0 || distortion > 100) &&
+  if (pasted_->IsOn(prop::DistortionCorrection) && (distortion < 0 || distortion > 100) &&
       !IsLensCorrectionAvailable(photo_.facts.modelID, photo_.parse->GetOr(prop::LensID, 0)))
     DropLensSetting(prop::DistortionCorrection);
 }
