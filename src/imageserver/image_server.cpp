@@ -24,6 +24,7 @@ ZelRef<CZelObject> CZelImageServer::Clone() const {
 ZelError CZelImageServer::GetMemoryRecipe(CZelRecipe& recipe) { return zel::GetMemoryRecipe(*this, recipe); }
 
 // ---- properties: those of the selected group of part adjustments are the editing mode's while one is open ----
+// The lock holds that mode open until the answer is complete.
 
 ZelError CZelImageServer::GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) {
   const LockScope scope(*lock);

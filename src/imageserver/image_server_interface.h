@@ -16,7 +16,8 @@ class ICZelImageServer : public CZelObject {
 
   // Whether it is a RAW file with planes of its own at the end.
   virtual bool IsPackage() const = 0;
-  // Adds the edits that are not saved, in whose place those of a request stand.
+  // Adds the edits that are not saved. The settings of a request replace these, so whoever changes one setting for a
+  // request begins with them.
   virtual ZelError GetMemoryRecipe(CZelRecipe& recipe) = 0;
 
   // `info` may be null. Kinds of work that only prepare values leave `image` empty.

@@ -16,7 +16,7 @@ using namespace zel;
 
 namespace {
 
-constexpr double kDustMargin = 100;  // pixels of the captured picture: the radius of the largest spot
+constexpr double kDustMargin = 100;  // in pixels of the captured picture
 
 tagZelFRect GrownWithin(const tagZelFRect& rect, double margin, const tagZelSize& size) {
   const double left = std::max(rect.x - margin, 0.0), top = std::max(rect.y - margin, 0.0);

@@ -62,7 +62,7 @@ struct FileFacts {
   bool offersToneCurveRow = false;
   bool systemModel = true;      // false for compact cameras
   bool rawSizes = false;        // the recording format that offers RAW sizes
-  bool asShotPreset = false;    // the preset as shot is one of its own
+  bool asShotPreset = false;    // the look as shot has tone tables of the camera
   uint32_t dualPhotodiode = 0;  // kZelPropertyHasDualPhotodiodeImage
   bool highlightRange = false;  // kZelPropertyHighlightRangeMode is 2
 
@@ -168,7 +168,7 @@ struct PhotoState : PhotoLayers {
   PhotoStatus status;
   PhotoModes modes;
   PendingWork pending;
-  ZelCurveOnSliders curveOnSliders;  // for restoring the tone curve when they are moved back
+  ZelCurveOnSliders curveOnSliders;  // restores the tone curve when its sliders are moved back
   KeptResults kept;
   uint32_t openChanges = 0;  // see ChangeScope; a copy has none
 };
