@@ -148,7 +148,6 @@ void RunRules::ApplyLevels(const ZelPresetLevels& ofLookset) {
     // The range of HDR output, levels 4 and 5, is read from RunLevelRecord alone.
     record.levels.level4 = kZelDefaultPresetLevels.level4;
     record.levels.level5 = kZelDefaultPresetLevels.level5;
-    Set(prop::ColorSpace, kZelColorSpace_sRGB);
   }
   run_.SetIfHeld(prop::LevelRecord, record);
 }
@@ -168,10 +167,11 @@ void RunRules::ApplyHeif() {
   Set(prop::ColorSpace, kZelColorSpace_sRGB);
 }
 
-// HDR mode has no row of curves, no automatic brightness and no moire reduction. For the standard look of older cameras
-// the library can be set to keep the last two.
+// HDR mode has one colour space, and no row of curves, automatic brightness or moire reduction. For the standard look
+// of older cameras the library can be set to keep the last two.
 void RunRules::ApplyHDRMode() {
   if (!raw_ || run_.GetOr(prop::HDRMode, 0) == 0) return;
+  Set(prop::ColorSpace, kZelColorSpace_sRGB);
   Set(prop::ToneCurveRow, 0);
   const bool keepsCorrections = index_ < 100 && LooksetInUse(run_) == kLooksetStandard &&
                                 photo_.parse->GetOr(prop::CachedKeepCorrectionsInHDR, 0) == 1;
