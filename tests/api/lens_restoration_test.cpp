@@ -102,6 +102,37 @@ TEST_F(LensRestoration, IsPastedWhereItCanBeSet) {
   }
 }
 
+TEST_F(LensRestoration, IsKeptWhereOtherSettingsArePastedWithoutItsData) {
+  LensShot shot = StripedShot(true);
+  shot.record.lensId = 60000;
+  LensPhoto photo(shot);
+  const auto startAnew = [&] {
+    photo.Close();
+    ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
+    ASSERT_EQ(ZelInitializeSDK(), kZelError_None);
+    photo.Open("photo.or2");
+  };
+  ASSERT_EQ(GiveData(BlurData()), kZelError_None);
+  photo.Switch(kZelPropertyRestorationAmount, true, 60);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+
+  startAnew();
+  {
+    Handle recipe;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(Set(recipe, kZelPropertySaturation, 120.0), kZelError_None);
+    ASSERT_EQ(ZelPasteRecipe(recipe, photo.server), kZelError_None);
+    ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  }
+
+  startAnew();
+  ASSERT_EQ(GiveData(BlurData()), kZelError_None);
+  uint32_t on = 0;
+  EXPECT_EQ(Get<double>(photo.server, kZelPropertyRestorationAmount), 60);
+  EXPECT_EQ(ZelGetPropertyState(photo.server, kZelPropertyRestorationAmount, &on), kZelError_None);
+  EXPECT_EQ(on, 1u);
+}
+
 TEST_F(LensRestoration, TheAnalysisCanBeSetUpAhead) {
   ASSERT_EQ(GiveData(BlurData()), kZelError_None);
   const LensPhoto photo(StripedShot(true)), unprepared(StripedShot(true));

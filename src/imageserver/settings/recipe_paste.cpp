@@ -130,12 +130,10 @@ void Paste::TakeLookset() {
   Reset(kZelPropertyPresetBlockUser);
 }
 
-// For a correction that this lens cannot have. A recipe that switches it on, or does not tell its state, takes the
-// photo's own value away too, which would show a state that the photo cannot have.
+// For a correction that this lens cannot have. A recipe that switches it on takes the photo's own value away too, which
+// would show a state that the photo cannot have.
 void Paste::DropLensSetting(ZelPropertyID id) {
-  uint32_t state = 1;
-  IfPossible(pasted_->GetPropertyState(id, &state));
-  if (state == 1 && (photo_.memory->HasValue(id) || (photo_.file && photo_.file->HasValue(id))))
+  if (pasted_->StateOf(id) == 1 && (photo_.memory->HasValue(id) || (photo_.file && photo_.file->HasValue(id))))
     dropFromPhoto_.push_back(id);
   Reset(id);
 }
