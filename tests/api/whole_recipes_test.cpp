@@ -581,6 +581,37 @@ TEST_F(WholeRecipes, UndoKeepsWhatAnotherSettingHides) {
   EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyDistortionMode), 2u);
 }
 
+// Linear tone has no effect there.
+TEST_F(WholeRecipes, UndoKeepsTheToneOfALookWithTablesOfTheCamera) {
+  ShotOptions shot = ShotOf(64, 48, {.black = 0});
+  shot.modelID = GetModelIdFromIndex(68);
+  std::vector<uint32_t> processing(20);
+  processing[0] = 40, processing[1] = 1;
+  shot.moreMakerNote.Short(0x00A0, processing);
+  const std::vector<uint8_t> bytes = Or2Photo(shot).bytes;
+  const OpenedPhoto photo({bytes.begin(), bytes.end()}, "photo.or2");
+  ASSERT_EQ(Set(photo.server, kZelPropertyCameraToneTables, 0u), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyLooksetID, kZelLookset_Standard), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyLinearTone, 1u), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyLooksetID, kZelLookset_AsShot), kZelError_None);
+  for (const auto& [id, value] : {std::pair{kZelPropertyShadow, 2.0}, {kZelPropertyLooksetContrast, 3.0}})
+    ASSERT_EQ(Set(photo.server, id, value), kZelError_None);
+  ASSERT_EQ(ZelSetPropertyState(photo.server, kZelPropertyAutoBrightness, 1), kZelError_None);
+
+  for (const bool undone : {false, true}) {
+    SCOPED_TRACE(undone);
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertyShadow), 2);
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertyLooksetContrast), 3);
+    Get<uint32_t>(photo.server, kZelPropertyAutoBrightness);
+    uint32_t brightened = 0;
+    EXPECT_EQ(ZelGetPropertyState(photo.server, kZelPropertyAutoBrightness, &brightened), kZelError_None);
+    EXPECT_EQ(brightened, 1u);
+    ASSERT_EQ(ZelGetFullRecipe(photo.server, recipe), kZelError_None);
+    ASSERT_EQ(ZelReplaceRecipe(recipe, photo.server), kZelError_None);
+  }
+}
+
 // That mode has the full RAW size, also for files without a choice of them.
 TEST_F(WholeRecipes, AnHdrModeThatWasTakenBackIsNoEdit) {
   ShotOptions shot = ShotOf(64, 48, {.black = 0});

@@ -82,6 +82,7 @@ class PropertyRead {
 
   bool LimitedModeOffers();
   bool PhotoOffers();
+  bool HasLinearTone();
   ZelError Value();
   ZelError PresetParameter();
   ZelError LevelRecord(const ZelPresetBlock& block, bool linear);
@@ -124,12 +125,16 @@ bool PropertyRead::LimitedModeOffers() {
   }
 }
 
+// It has no effect in a look as shot with tone tables of the camera.
+bool PropertyRead::HasLinearTone() {
+  return !IsAsShotPresetSelected(photo_.facts, view) && view.GetOr(prop::LinearTone, 0) == 1;
+}
+
 // Whether the photo's file, camera and lens have the setting, and its other settings leave it a use.
 bool PropertyRead::PhotoOffers() {
   const FileFacts& facts = photo_.facts;
   const auto hasUseForAutoBrightness = [&] {
-    return view.GetOr(prop::LinearTone, 0) != 1 &&
-           !(facts.highlightRange && HighlightRangeReplacesAutoBrightness(facts.modelID));
+    return !HasLinearTone() && !(facts.highlightRange && HighlightRangeReplacesAutoBrightness(facts.modelID));
   };
   switch (id) {
     case kZelPropertyPackagePlanes:
@@ -272,11 +277,9 @@ ZelError PropertyRead::PresetParameter() {
   const uint32_t lookset = view.Require(prop::LooksetID);
   ZelPresetBlock block{};
   if (!view.ReadRecord(ZelLooksetPropertyId(lookset), &block)) return kZelError_DataMissing;
-  const bool cameraTone =
-      photo_.facts.asShotPreset && lookset == kLooksetAsShot && view.GetOr(prop::CameraToneTables, 0) == 1;
-  const bool linear = view.GetOr(prop::LinearTone, 0) == 1;
-  // The tone tables of the camera are made from its curve, which therefore counts beside linear tone too.
-  if (id == kZelPropertyLevelRecord) return LevelRecord(block, linear && !cameraTone);
+  const bool linear = HasLinearTone();
+  if (id == kZelPropertyLevelRecord) return LevelRecord(block, linear);
+  const bool cameraTone = IsAsShotPresetSelected(photo_.facts, view) && view.GetOr(prop::CameraToneTables, 0) == 1;
   if ((linear || cameraTone) &&
       (id == kZelPropertyLooksetContrast || id == kZelPropertyShadow || id == kZelPropertyHighlight))
     return kZelError_NotSupported;

@@ -178,7 +178,7 @@ void OutputRecipe::DropHiddenTone() {
   const auto hidesOthers = [&](Property<uint32_t> tone) {
     return view_.GetOr(tone, 0) == 1 && !recipe_.HasValue(tone);
   };
-  if (!hidesOthers(prop::LinearTone) && !(usesLooksetOfShot && hidesOthers(prop::CameraToneTables))) return;
+  if (!hidesOthers(usesLooksetOfShot ? prop::CameraToneTables : prop::LinearTone)) return;
   if (recipe_.HasValue(prop::AutoBrightness)) recipe_.SetStateIfHeld(prop::AutoBrightness, 0);
   // What the recipe does not hold gets no 0, which would replace the value of another photo.
   for (const Property<double> hidden : {prop::LooksetContrast, prop::Shadow, prop::Highlight})
