@@ -243,6 +243,15 @@ TEST_F(Combinations, APhotoWithoutDevelopSupportKeepsItsOrientationAtMost) {
   EXPECT_EQ(Set(host.server(), kZelPropertySaturation, 120.0), kZelError_NotSupported);
 }
 
+TEST_F(Combinations, APhotoKeepsItsOrientationOnlyWhereThatSwitchesDevelopingOff) {
+  Host host(PhotoNamed("Jpeg"));
+  host.Size();
+  ASSERT_EQ(Set(host.server(), kZelPropertyOrientation, 90u), kZelError_None);
+  ASSERT_EQ(Set(host.server(), kZelPropertyDevelopOffKeepOrientation, 0u), kZelError_None);
+  ASSERT_EQ(Set(host.server(), kZelPropertyDevelopSupported, 0u), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(host.server(), kZelPropertyOrientation), 0u);
+}
+
 TEST_F(Combinations, TheColourFilterPatternCountsAfterADevelopToo) {
   Host early(PhotoNamed("Or2")), late(PhotoNamed("Or2"));
   const Picture before = late.Develop();

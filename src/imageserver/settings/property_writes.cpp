@@ -132,9 +132,9 @@ ZelError PropertyWrite::AsShot() {
 Reply PropertyWrite::SwitchDeveloping() {
   if (id != kZelPropertyDevelopSupported && id != kZelPropertyDevelopOffKeepOrientation) return kGoOn;
   const bool keepsOrientation = id == kZelPropertyDevelopOffKeepOrientation;
-  if (keepsOrientation) photo_.status.keepOrientation = true;  // whatever the value, until developing is on again
-  const uint32_t off = keepsOrientation ? 1 : 0;               // what this id holds while developing is switched off
+  const uint32_t off = keepsOrientation ? 1 : 0;  // what this id holds while developing is switched off
   if (Value<uint32_t>() != off) return SwitchDevelopingOn(photo_);
+  if (keepsOrientation) photo_.status.keepOrientation = true;  // until developing is on again
   SwitchDevelopingOff(photo_);
   return kZelError_None;
 }
