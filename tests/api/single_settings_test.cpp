@@ -146,6 +146,26 @@ TEST_F(SingleSettings, ARefusedValueIsNotStored) {
   }
 }
 
+TEST_F(SingleSettings, OfCurvesAndHuesAreTakenInTheirOwnSizeOnly) {
+  constexpr ZelPropertyID kAsShot = kZelPropertyIDAtCaptureFlag;
+  const Host host(PhotoNamed("Jpeg"));
+  const std::array<uint8_t, 624> bytes{};
+  for (const auto& [id, size] :
+       {std::pair<ZelPropertyID, uint32_t>{kZelPropertyColorAdjustRed, 32}, {kZelPropertyColorAdjustRed | kAsShot, 10}})
+    EXPECT_EQ(ZelSetPropertyData(host.server(), id, 0, size, bytes.data()), kZelError_SizeMismatch) << std::hex << id;
+}
+
+TEST_F(SingleSettings, AreEditsAlsoWhenTheyAreWrittenAsShot) {
+  for (const ZelPropertyID id : {kZelPropertySaturation, kZelPropertyToneCurveBrightness, kZelPropertyLooksetContrast})
+    for (const bool isRead : {true, false}) {
+      Host plain(PhotoNamed("Or2")), asShot(PhotoNamed("Or2"));
+      if (isRead) asShot.Size();
+      ASSERT_EQ(Set(plain.server(), id, 3.0), kZelError_None);
+      ASSERT_EQ(Set(asShot.server(), id | kZelPropertyIDAtCaptureFlag, 3.0), kZelError_None);
+      EXPECT_TRUE(AreSame(asShot.Develop(), plain.Develop())) << std::hex << id;
+    }
+}
+
 // Hosts round what a slider tells: just below 0 that gives -0.0.
 TEST_F(SingleSettings, ANegativeZeroIsNoEdit) {
   for (const char* name : {"Jpeg", "Or3"}) {

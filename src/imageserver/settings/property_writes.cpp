@@ -35,10 +35,8 @@ bool IsHueChange(ZelPropertyID id) { return id >= kZelPropertyColorAdjustRed && 
 
 // How many bytes a value has to have before anybody looks at it. Other records can be stored in part.
 uint32_t LeastSize(ZelPropertyID id) {
-  const PropertyType* type = FindPropertyType(id & ~kZelPropertyIDAtCaptureFlag);
-  return type && (type->bytes <= sizeof(double) || type->id == kZelPropertyToneCurveSet || IsHueChange(id))
-             ? type->bytes
-             : 0;
+  const PropertyType* type = FindPropertyType(id);
+  return type && (type->bytes <= sizeof(double) || id == kZelPropertyToneCurveSet || IsHueChange(id)) ? type->bytes : 0;
 }
 
 bool IsToneCurveRow(int16_t row) {
@@ -86,7 +84,7 @@ class PropertyWrite {
   Reply ToneCurve();
   Reply ToneCurveSlider();
   Reply QuarterTurn();
-  ZelError AsShot();
+  ZelError RatingAsShot();
   ZelError WriteSetting();
   ZelError HDRMode();
   ZelError RawSize();
@@ -103,11 +101,14 @@ class PropertyWrite {
 };
 
 ZelError PropertyWrite::Run() {
+  // Only the rating can be changed as shot. Other settings become edits.
+  const bool isAsShot = id & kZelPropertyIDAtCaptureFlag;
+  id &= ~kZelPropertyIDAtCaptureFlag;
   if (const uint32_t least = LeastSize(id)) {
     if (!data) return kZelError_NullPointer;
     if (size < least || (IsHueChange(id) && size != least)) return kZelError_SizeMismatch;
   }
-  if (id & kZelPropertyIDAtCaptureFlag) return AsShot();
+  if (isAsShot && id == kZelPropertyRating) return RatingAsShot();
   // Hosts expect that a package takes another distance all the same.
   if (IsFixedByPackage(photo_.facts, id) && id != kZelPropertySubjectDistance) return kIgnored;
   if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
@@ -121,10 +122,7 @@ ZelError PropertyWrite::Run() {
   return WriteSetting();
 }
 
-// Only the rating can be changed as shot. Other settings are written as edits, past the rules for those.
-ZelError PropertyWrite::AsShot() {
-  id &= ~kZelPropertyIDAtCaptureFlag;
-  if (id != kZelPropertyRating) return WriteSetting();
+ZelError PropertyWrite::RatingAsShot() {
   if (const ZelError error = Refresh(photo_); error != kZelError_None) return error;
   return photo_.status.parsed ? photo_.atCapture->SetDefaultPropertyData(id, 0, size, data) : kZelError_PartMissing;
 }
