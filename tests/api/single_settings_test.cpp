@@ -150,8 +150,9 @@ TEST_F(SingleSettings, OfCurvesAndHuesAreTakenInTheirOwnSizeOnly) {
   constexpr ZelPropertyID kAsShot = kZelPropertyIDAtCaptureFlag;
   const Host host(PhotoNamed("Jpeg"));
   const std::array<uint8_t, 624> bytes{};
-  for (const auto& [id, size] :
-       {std::pair<ZelPropertyID, uint32_t>{kZelPropertyColorAdjustRed, 32}, {kZelPropertyColorAdjustRed | kAsShot, 10}})
+  for (const auto& [id, size] : {std::pair<ZelPropertyID, uint32_t>{kZelPropertyToneCurveSet, 624},
+                                 {kZelPropertyColorAdjustRed, 32},
+                                 {kZelPropertyColorAdjustRed | kAsShot, 10}})
     EXPECT_EQ(ZelSetPropertyData(host.server(), id, 0, size, bytes.data()), kZelError_SizeMismatch) << std::hex << id;
 }
 

@@ -31,12 +31,15 @@ using namespace zel;
 namespace {
 
 // These are taken in their own size only: no develop could read another.
-bool IsHueChange(ZelPropertyID id) { return id >= kZelPropertyColorAdjustRed && id <= kZelPropertyColorAdjustMagenta; }
+bool IsWholeRecord(ZelPropertyID id) {
+  const bool isHueChange = id >= kZelPropertyColorAdjustRed && id <= kZelPropertyColorAdjustMagenta;
+  return isHueChange || id == kZelPropertyToneCurveSet;
+}
 
 // How many bytes a value has to have before anybody looks at it. Other records can be stored in part.
 uint32_t LeastSize(ZelPropertyID id) {
   const PropertyType* type = FindPropertyType(id);
-  return type && (type->bytes <= sizeof(double) || id == kZelPropertyToneCurveSet || IsHueChange(id)) ? type->bytes : 0;
+  return type && (type->bytes <= sizeof(double) || IsWholeRecord(id)) ? type->bytes : 0;
 }
 
 bool IsToneCurveRow(int16_t row) {
@@ -106,7 +109,7 @@ ZelError PropertyWrite::Run() {
   id &= ~kZelPropertyIDAtCaptureFlag;
   if (const uint32_t least = LeastSize(id)) {
     if (!data) return kZelError_NullPointer;
-    if (size < least || (IsHueChange(id) && size != least)) return kZelError_SizeMismatch;
+    if (size < least || (IsWholeRecord(id) && size != least)) return kZelError_SizeMismatch;
   }
   if (isAsShot && id == kZelPropertyRating) return RatingAsShot();
   // Hosts expect that a package takes another distance all the same.
@@ -221,7 +224,6 @@ void PropertyWrite::WriteSliders(const ZelCurveSliders& sliders) const {
 
 // Brightness and contrast are two views of the tone curve: writing one of the three changes the others.
 Reply PropertyWrite::ToneCurve() {
-  if (size != sizeof(ZelToneCurveSet)) return kGoOn;  // a longer record is stored as it is
   CZelCombinedRecipe view(photo_.layers());
   const ZelCurveSliders shown{view.GetOr(prop::ToneCurveBrightness, 0.0), view.GetOr(prop::ToneCurveContrast, 0.0)};
   auto curves = Value<ZelToneCurveSet>();
