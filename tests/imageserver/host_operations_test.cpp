@@ -72,11 +72,11 @@ TEST(RawHistogram, TakesWholeCellsOfTheColourFilter) {
     ASSERT_EQ(CreateRawHistogramImage(*photo, *image, reduced), kZelError_None);
     EXPECT_EQ(reduced->height % 2, 0u);
     const auto plane = reduced->Samples<const uint16_t>(0);
-    // Green always lies on the same diagonal.
-    for (int32_t row = 0; row < plane.height(); ++row) {
-      EXPECT_EQ(plane[row][row % 2], 2);
-      EXPECT_EQ(plane[row][2 + row % 2], 2);
-    }
+    for (int32_t row = 0; row < plane.height(); ++row)
+      for (const int32_t column : {0, 2}) {
+        EXPECT_EQ(plane[row][column + row % 2], 2);
+        EXPECT_EQ(plane[row][column + 1 - row % 2], row % 2 == 0 ? 1 : 3);
+      }
   }
   image->imageSource = kZelImageSrc_Thumbnail;
   ASSERT_EQ(CreateRawHistogramImage(*photo, *image, reduced), kZelError_None);

@@ -50,20 +50,18 @@ CZelImage::Ref ThinOut(const CZelImage& source, const Sampling& part, uint32_t c
   return image;
 }
 
-// Whole cells of the colour filter, from a green place on: G R over B G, or G B over R G where the part begins in an
-// odd row.
+// Whole cells of the colour filter: G R over B G, which begin at even places.
 CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Sampling& part) {
-  const int32_t isOddRow = part.y % 2;
-  const int32_t startX = part.x + part.x % 2 + isOddRow;
+  const int32_t startX = part.x + part.x % 2, startY = part.y + part.y % 2;
   const int32_t width = (part.x + part.width - startX) / part.step & ~1;
-  const int32_t height = (part.height - isOddRow) / part.step & ~1;  // as many as from the next even row on
+  const int32_t height = (part.y + part.height - startY) / part.step & ~1;
   if (width <= 0 || height <= 0) throw CZelException(kZelError_OutOfMemory);
   auto image = CZelImage::Create({static_cast<uint32_t>(width), static_cast<uint32_t>(height)}, kZelColorModel_Mosaic,
                                  kZelPixelOrder_Interleaved, true, source.bitsPerSample);
   const auto in = source.Samples<const uint16_t>(0);
   const auto out = image->Samples<uint16_t>(0);
   for (int32_t y = 0; y < height; ++y) {
-    const uint16_t* from = in[part.y + (y & ~1) * part.step + y % 2] + startX;
+    const uint16_t* from = in[startY + (y & ~1) * part.step + y % 2] + startX;
     for (int32_t x = 0; x < width; ++x) out[y][x] = from[(x & ~1) * part.step + x % 2];
   }
   return image;
