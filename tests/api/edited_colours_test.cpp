@@ -72,10 +72,18 @@ TEST_F(EditedColours, TheSlidersOfTheCurveTakeNothingAway) {
   slide(kZelPropertyToneCurveBrightness, 30);
   const int bright = grey();
   EXPECT_GT(bright, drawn + 20);
-  for (const double contrast : {30, 61, 100, 40, 0}) slide(kZelPropertyToneCurveContrast, contrast);
+  for (const double contrast : {30, 61, 40, 100}) slide(kZelPropertyToneCurveContrast, contrast);
+  Handle copy;
+  ASSERT_EQ(ZelCopyObject(photo.server, &copy), kZelError_None);
+  slide(kZelPropertyToneCurveContrast, 0);
   EXPECT_EQ(grey(), bright);
   slide(kZelPropertyToneCurveBrightness, 0);
   EXPECT_EQ(grey(), drawn);
+
+  for (const ZelPropertyID id : {kZelPropertyToneCurveContrast, kZelPropertyToneCurveBrightness})
+    ASSERT_EQ(Set(copy, id, 0.0), kZelError_None);
+  const auto middle = Get<ZelToneCurveSet>(copy, kZelPropertyToneCurveSet).master.points[1];
+  EXPECT_EQ(std::pair(middle.x, middle.y), std::pair(100u, 130u));
 }
 
 TEST_F(EditedColours, AHueAxisChangesItsOwnColours) {

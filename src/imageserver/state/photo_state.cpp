@@ -71,6 +71,7 @@ PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
 
 PhotoState::PhotoState(const PhotoState& other) : PhotoState(other, ForRequest{}) {
   modes.limitedOfLibrary.reset();  // an operation on the other photo has set it for its own duration
+  curveOnSliders = other.curveOnSliders;
   model = CloneOf(other.model);
   specialPluginObject = CloneOf(other.specialPluginObject);
   // Cloned recipes have room for every setting: hosts would be offered those that the file lacks.
