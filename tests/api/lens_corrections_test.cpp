@@ -248,6 +248,20 @@ TEST_F(LensCorrections, FilesWithoutPointsAreCorrectedFromTheHostsBlock) {
   ASSERT_EQ(ZelRefreshEachResourceData(flat.server), kZelError_None);
   EXPECT_EQ(Get<double>(flat.server, kZelPropertyVignettingCorrection), 50);
 
+  // Nor with a paste meanwhile, into the photo or into a copy of it.
+  EXPECT_EQ(ZelSetQMLensData("", 0), kZelError_OutOfMemory);
+  flat.Open("photo.or2");
+  Handle copy, recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(flat.server, recipe), kZelError_None);
+  ASSERT_EQ(ZelCopyObject(flat.server, &copy), kZelError_None);
+  for (const ZelHandle photo : {flat.server, ZelHandle(copy)}) ASSERT_EQ(ZelPasteRecipe(recipe, photo), kZelError_None);
+  give(LensShot::kOptics);
+  for (const ZelHandle photo : {flat.server, ZelHandle(copy)}) {
+    ASSERT_EQ(ZelRefreshEachResourceData(photo), kZelError_None);
+    EXPECT_EQ(Get<double>(photo, kZelPropertyVignettingCorrection), 50);
+  }
+
   give({});  // no table of the earlier block may stay
   ASSERT_EQ(ZelRefreshEachResourceData(flat.server), kZelError_None);
   EXPECT_GT(Unevenness(flat.See()), 0.4);

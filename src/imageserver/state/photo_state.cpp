@@ -71,6 +71,7 @@ PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
 
 PhotoState::PhotoState(const PhotoState& other) : PhotoState(other, ForRequest{}) {
   modes.limitedOfLibrary.reset();  // an operation on the other photo has set it for its own duration
+  savedFile = CloneOf(other.savedFile);
   curveOnSliders = other.curveOnSliders;
   model = CloneOf(other.model);
   specialPluginObject = CloneOf(other.specialPluginObject);

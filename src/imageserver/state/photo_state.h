@@ -139,8 +139,8 @@ struct SeenPicture {
 struct PhotoState : PhotoLayers {
   // Looks at the name of the file only. `stream` stays null for a source that is null or cannot be copied.
   explicit PhotoState(const CZelStream* source);
-  // A photo of its own. The layers are copied; tables and pictures are shared, since nobody changes those. `savedFile`
-  // begins anew. Whoever copies a photo holds its lock.
+  // A photo of its own. The layers are copied; tables and pictures are shared, since nobody changes those. Whoever
+  // copies a photo holds its lock.
   explicit PhotoState(const PhotoState& other);
   // The same for as long as a request takes: with the other's camera and plug-in, which may be costly to make.
   struct ForRequest {};
