@@ -288,6 +288,25 @@ TEST_F(Clicks, CountInEachSizeOfThePhoto) {
   }
 }
 
+TEST_F(Clicks, BesideThePictureCountAsItsEdge) {
+  const laws::Photo& file = laws::PhotoNamed("Or3");
+  const OpenedPhoto photo(file.bytes, file.fileName);
+  const auto image = photo.Develop();
+  using Sample = std::array<uint32_t, 5>;
+  for (uint32_t shownPicture = 0; shownPicture < 4; ++shownPicture) {
+    SCOPED_TRACE(shownPicture);
+    const auto sampleAt = [&](int32_t x) {
+      Handle recipe;
+      EXPECT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+      EXPECT_EQ(ZelGetClickWhiteBalanceRecipe(photo.server, {x, 20}, shownPicture, HandleOf(image.get()), recipe),
+                kZelError_None);
+      return Get<Sample>(recipe, kZelPropertyClickWhiteBalanceSample);
+    };
+    for (const int32_t x : {-2, -3, -4}) EXPECT_EQ(sampleAt(x), sampleAt(0)) << x;
+    EXPECT_EQ(sampleAt(-1), (Sample{14})) << "no place: the balance becomes automatic";
+  }
+}
+
 TEST_F(Clicks, AndHistogramsTakeTheLightOfTheSensor) {
   const auto& scenes = laws::ScenePhotos();
   const std::string reduced = std::ranges::find(scenes, std::string_view("SmallRaw"), &laws::ScenePhoto::name)->write();

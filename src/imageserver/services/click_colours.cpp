@@ -166,7 +166,7 @@ ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, u
   const Source source = DecodeSource(moment, {.info = info.get()}, {});
   CZelCombinedRecipe view(moment.layersWithoutProcess());
   const tagZelPoint captured = CapturedPoint(moment, view, point, shownPicture);
-  const ZelClickSample sample = IsNoPlace(captured)     ? kAutomatic
+  const ZelClickSample sample = IsNoPlace(point)        ? kAutomatic
                                 : moment.facts.smallRaw ? SampleSmallRaw(moment, *source.picture, captured)
                                                         : SampleSensor(moment, *source.picture, captured);
 
