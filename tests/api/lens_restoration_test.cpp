@@ -150,6 +150,28 @@ TEST_F(LensRestoration, TheAnalysisCanBeSetUpAhead) {
   EXPECT_EQ(photo.See(), unprepared.See());
 }
 
+TEST_F(LensRestoration, IsDueOnlyWhereAPhotoGetsIt) {
+  ASSERT_EQ(GiveData(BlurData()), kZelError_None);
+  LensShot shot = StripedShot(true);
+  shot.or3 = true;
+  shot.record.recordingFormat = 7;  // with RAW sizes
+  const LensPhoto photo(shot);
+  photo.Switch(kZelPropertyRestorationAmount, true);
+  constexpr struct {
+    ZelPropertyID id;
+    uint32_t value, due;
+  } kRows[] = {{kZelPropertyRawSizeCode, 3, 0},
+               {kZelPropertyRawSizeCode, 1, 1},
+               {kZelPropertyImageLimitedMode, 1, 0},
+               {kZelPropertyImageLimitedMode, 0, 1}};
+  for (const auto& [id, value, expected] : kRows) {
+    ASSERT_EQ(Set(photo.server, id, value), kZelError_None);
+    uint32_t due = 9;
+    EXPECT_EQ(ZelIsSetupProcessParameterNeeded(photo.server, &due), kZelError_None);
+    EXPECT_EQ(due, expected) << std::hex << id << ", " << value;
+  }
+}
+
 TEST_F(LensRestoration, ARequestWithItLeavesThePhotoWithoutSettings) {
   ASSERT_EQ(GiveData(BlurData()), kZelError_None);
   const LensPhoto photo(StripedShot(true)), restored(StripedShot(true));

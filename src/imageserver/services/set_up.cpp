@@ -69,6 +69,7 @@ class DueItems {
   }
   bool Restoration() {
     return (photo_.facts.fileKind == kZelFileKind_OR2 || IsOr3Kind(photo_.facts.fileKind)) &&
+           !IsLimitedModeSet(photo_.modes) && !IsAtReducedRawSize(photo_.facts) &&
            view_.IsOn(prop::RestorationAmount) && !view_.HasValue(kZelPropertyRestorationAnalysis);
   }
   bool ReferencePicture() {
