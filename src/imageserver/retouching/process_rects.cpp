@@ -24,7 +24,7 @@ tagZelFRect GrownWithin(const tagZelFRect& rect, double margin, const tagZelSize
           std::min<double>(rect.y + rect.height + margin, size.height) - top};
 }
 
-// From where the stamps copy that meet a part of the full view.
+// What the stamps and dust repairs read that meet a part of the full view.
 std::vector<Rect> SourcesOfStamps(PhotoState& photo, const CZelCopyStampHistoryData& stored, const Rect& part) {
   CZelCopyStampCoordinateAxisConverter converter(BuildDefaultDevelopParameters(photo), 1.0);
   const auto history = ConvertCopyStampHistory(stored, converter);
@@ -51,7 +51,7 @@ ZelError zel::GetProcessRectArrayForDisplayRect(PhotoState& photo, tagZelFRect d
   if (!stamps && !dust) return kZelError_None;  // without a rectangle the part itself is enough
 
   std::vector<tagZelFRect> shown{displayRect};
-  if (stamps && stamps->HasCopyStamp()) {
+  if (stamps) {
     const Rect part{RoundToInt(displayRect.x), RoundToInt(displayRect.y), RoundToInt(displayRect.width),
                     RoundToInt(displayRect.height)};
     for (const Rect& source : SourcesOfStamps(photo, *stamps, part)) shown.push_back(ToFRect(source.Record()));

@@ -2,7 +2,9 @@
 #include <fstream>
 #include <random>
 
+#include "base/fpoint.h"
 #include "core/arrays.h"
+#include "retouch/line_walk.h"
 #include "tests/api/retouching/retouched_photo.h"
 
 using namespace zel;
@@ -142,6 +144,36 @@ TEST_P(Dust, GoesByHand) {
   EXPECT_EQ(Farthest(photo.Develop(), repaired), 0);
   EXPECT_EQ(Farthest(photo.Part({240, 100, 9, 9}), repaired, {240, 100}), 0);
   ExpectGone(photo, gone, kListed[0]);
+}
+
+// The second repair looks at the place of the first, which looks still further.
+TEST_P(Dust, IsRepairedInAPartFromWhatTheHostIsTold) {
+  const DustyPhoto photo(GetParam());
+  const Picture picture = photo.Develop();
+  ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
+  ASSERT_EQ(ZelSetCopyStampMask(photo.server, 0, 45), kOk);
+  for (const tagZelPoint& speck : {kListed[0], kUnlisted})
+    ASSERT_EQ(ZelApplyDustReduction(photo.server, H(picture), 0, speck), kOk);
+  ASSERT_EQ(ZelEndCopyStampProcess(photo.server), kOk);
+
+  constexpr tagZelRect kDisplay{235, 90, 20, 20};
+  Handle told;
+  ASSERT_EQ(ZelCreateFRectArray(&told), kOk);
+  ASSERT_EQ(ZelGetProcessRectArrayForDisplayRect(photo.server, ToFRect(kDisplay), told), kOk);
+  Rect needed;
+  tagZelFRect rect{};
+  for (uint32_t i = 0; ZelGetFRectArrayItem(told, i, &rect) == kOk; ++i)
+    needed = Enclosing(needed, {ToInt(rect.x), ToInt(rect.y), ToInt(rect.width), ToInt(rect.height)});
+  EXPECT_LT(needed.width, kWidth);
+  constexpr auto kPreview = kZelProcessSequenceType_FastPreview;
+  const auto show = [&](const tagZelRect& part) {
+    ZelHandle first = nullptr;
+    EXPECT_EQ(
+        ZelProcessImageEx(photo.server, kZelImageSrc_FullView, kPreview, kZelProcessLV_1st, part, {}, nullptr, &first),
+        kOk);
+    return photo.GoOn(Adopt(first), kPreview, kZelProcessLV_2nd, kDisplay);
+  };
+  EXPECT_EQ(Farthest(show(needed.Record()), show({})), 0);
 }
 
 TEST_P(Dust, GoesByTheCamerasList) {
