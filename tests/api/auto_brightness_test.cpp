@@ -249,6 +249,7 @@ TEST_F(AutoBrightness, LeavesRawFilesAsTheyWereWhenItIsStopped) {
   ASSERT_EQ(ZelSetProgressCallback(info, stop, 1, nullptr), kZelError_None);
   EXPECT_EQ(AnalyseRaw(photo, info), static_cast<ZelError>(77));
   ExpectColours(Seen(photo), before, 0);
+  EXPECT_EQ(Set(photo.server, kZelPropertyDistortionMode, 1u), kZelError_NotSupported) << "no lens here takes it";
 }
 
 // One and the same shot is too bright or too dark by where its face is.
