@@ -208,6 +208,15 @@ TEST_F(LensCorrections, PreviewsOfAFlatFieldAreEvenInAnyProportions) {
   }
 }
 
+namespace {
+
+void GiveLensData(const Optics& optics) {
+  const auto block = LensDataBlock({{.key = {2, 0, 50}}, LensDataRecord::Of(optics)});
+  ASSERT_EQ(ZelSetQMLensData(block.data(), static_cast<uint32_t>(block.size())), kZelError_None);
+}
+
+}  // namespace
+
 TEST_F(LensCorrections, FilesWithoutPointsAreCorrectedFromTheHostsBlock) {
   LensShot shot{FlatField};
   shot.record.withPoints = false;
@@ -215,11 +224,7 @@ TEST_F(LensCorrections, FilesWithoutPointsAreCorrectedFromTheHostsBlock) {
   EXPECT_EQ(Get<uint32_t>(flat.server, kZelPropertyHasLensData), 0u);
   EXPECT_EQ(Set(flat.server, kZelPropertyVignettingCorrection, 100.0), kZelError_NotSupported);
 
-  const auto give = [](const Optics& optics) {
-    const auto block = LensDataBlock({{.key = {2, 0, 50}}, LensDataRecord::Of(optics)});
-    ASSERT_EQ(ZelSetQMLensData(block.data(), static_cast<uint32_t>(block.size())), kZelError_None);
-  };
-  give(LensShot::kOptics);
+  GiveLensData(LensShot::kOptics);
   ASSERT_EQ(ZelRefreshEachResourceData(flat.server), kZelError_None);
   EXPECT_EQ(Get<uint32_t>(flat.server, kZelPropertyHasLensData), 1u);
   const LensPhoto openedLater(shot);
@@ -244,7 +249,7 @@ TEST_F(LensCorrections, FilesWithoutPointsAreCorrectedFromTheHostsBlock) {
   ASSERT_EQ(ZelCommitRecipe(flat.server), kZelError_None);
   EXPECT_EQ(ZelSetQMLensData("", 0), kZelError_OutOfMemory);
   ASSERT_EQ(ZelRefreshEachResourceData(flat.server), kZelError_None);
-  give(LensShot::kOptics);
+  GiveLensData(LensShot::kOptics);
   ASSERT_EQ(ZelRefreshEachResourceData(flat.server), kZelError_None);
   EXPECT_EQ(Get<double>(flat.server, kZelPropertyVignettingCorrection), 50);
 
@@ -256,15 +261,43 @@ TEST_F(LensCorrections, FilesWithoutPointsAreCorrectedFromTheHostsBlock) {
   ASSERT_EQ(ZelGetFullRecipe(flat.server, recipe), kZelError_None);
   ASSERT_EQ(ZelCopyObject(flat.server, &copy), kZelError_None);
   for (const ZelHandle photo : {flat.server, ZelHandle(copy)}) ASSERT_EQ(ZelPasteRecipe(recipe, photo), kZelError_None);
-  give(LensShot::kOptics);
+  GiveLensData(LensShot::kOptics);
   for (const ZelHandle photo : {flat.server, ZelHandle(copy)}) {
     ASSERT_EQ(ZelRefreshEachResourceData(photo), kZelError_None);
     EXPECT_EQ(Get<double>(photo, kZelPropertyVignettingCorrection), 50);
   }
 
-  give({});  // no table of the earlier block may stay
+  GiveLensData({});  // no table of the earlier block may stay
   ASSERT_EQ(ZelRefreshEachResourceData(flat.server), kZelError_None);
   EXPECT_GT(Unevenness(flat.See()), 0.4);
+}
+
+TEST_F(LensCorrections, OfAPhotoThatWasSetBackStayAwayUntilThatIsUndone) {
+  LensShot shot{FlatField};
+  shot.record.withPoints = false;
+  for (const auto& [saves, undoes] : {std::pair{false, false}, {true, false}, {false, true}}) {
+    SCOPED_TRACE(testing::Message() << (saves ? "saved" : "") << (undoes ? "undone" : ""));
+    GiveLensData(LensShot::kOptics);
+    LensPhoto flat(shot);
+    flat.Switch(kZelPropertyVignettingCorrection, true, 50);
+    ASSERT_EQ(ZelCommitRecipe(flat.server), kZelError_None);
+
+    EXPECT_EQ(ZelSetQMLensData("", 0), kZelError_OutOfMemory);
+    flat.Open("photo.or2");
+    ASSERT_EQ(ZelRevertRecipeToCaptured(flat.server), kZelError_None);
+    if (saves) {
+      ASSERT_EQ(ZelCommitRecipe(flat.server), kZelError_None);
+    }
+    if (undoes) {
+      ASSERT_EQ(ZelReplaceRecipe(nullptr, flat.server), kZelError_None);
+    }
+    GiveLensData(LensShot::kOptics);
+    ASSERT_EQ(ZelRefreshEachResourceData(flat.server), kZelError_None);
+    uint32_t isOn = 9;
+    EXPECT_EQ(ZelGetPropertyState(flat.server, kZelPropertyVignettingCorrection, &isOn), kZelError_None);
+    EXPECT_EQ(isOn, uint32_t{undoes});
+    EXPECT_EQ(Get<double>(flat.server, kZelPropertyVignettingCorrection), undoes ? 50 : 100);
+  }
 }
 
 TEST_F(LensCorrections, TheHostsBlockIsReadWhereTheLensWasSet) {

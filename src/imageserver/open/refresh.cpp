@@ -7,6 +7,7 @@
 #include "imageserver/edits/hdr_mode.h"
 #include "imageserver/edits/memory_recipe.h"
 #include "imageserver/edits/raw_size_change.h"
+#include "imageserver/edits/set_back.h"
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/open/read_file.h"
 #include "imageserver/open/seen_picture.h"
@@ -19,9 +20,6 @@
 using namespace zel;
 
 namespace {
-
-// RevertRecipeToCaptured leaves this mark in the memory recipe.
-bool WasSetBackToShot(const CZelRecipe& memory) { return memory.GetOption() == 1; }
 
 // HDR or ordinary developing, as the layers ask for it.
 void UpdateHDRMode(PhotoState& photo) {
@@ -54,11 +52,12 @@ void DropSettingsThatDoNotFit(PhotoLayers& photo, const FileFacts& facts) {
   FitToFile(photo, *photo.memory);
   const bool restoresAnyFile = ZelIsLensDebuggingOn();
   if ((!facts.isRaw() || facts.smallRaw) && !restoresAnyFile) photo.memory->ResetIfHeld(prop::RestorationAmount);
+  if (!WasSetBackToShot(*photo.memory)) return;
+  if (photo.parse->GetOr(prop::HasLensData, 0) != 0) return photo.memory->SetOption(0);  // the mark has done its work
   // For a lens without data the memory recipe has no place for corrections, so it cannot hide saved ones.
-  if (WasSetBackToShot(*photo.memory) && photo.file && photo.parse->GetOr(prop::HasLensData, 0) == 0)
+  if (photo.file)
     for (const ZelPropertyID id : kSettingsWith<LensCorrection>)
       if (id != kZelPropertyRestorationAmount || !restoresAnyFile) photo.file->ResetIfHeld(id);
-  photo.memory->SetOption(0);  // the mark has done its work
 }
 
 // Edits that cannot be brought into order are told of in the end; the rest is done all the same.
@@ -90,7 +89,7 @@ ZelError zel::Refresh(PhotoState& photo) {
   const auto frame = SelectionOfOtherFrame(photo);
   if (frame || !photo.status.parsed) {
     if (const ZelError error = ReadFile(photo, frame); error != kZelError_None) return error;
-  } else if (!photo.memory->IsModified() && !WasSetBackToShot(*photo.memory) && !photo.status.rereadFileRecipe) {
+  } else if (!photo.memory->IsModified() && !photo.status.rereadFileRecipe) {
     return kZelError_None;
   }
   return photo.status.developable ? Update(photo, /*otherFrame=*/frame != nullptr) : kZelError_None;

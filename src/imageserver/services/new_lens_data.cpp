@@ -1,6 +1,7 @@
 // For a photo that stays open while the host gives the library other lens data, or takes them back.
 #include "imageserver/as_shot/at_capture_recipe.h"
 #include "imageserver/as_shot/lens_data.h"
+#include "imageserver/edits/set_back.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/services/services.h"
 #include "property/process_wide.h"
@@ -36,6 +37,7 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
     // Those of the file may have been dropped while there were no data. They come back as they were first read, but for
     // those that were saved since.
     if (photo.savedFile && photo.file && !photo.file->HasValue(id)) photo.savedFile->CopyIfHeld(*photo.file, id);
+    if (WasSetBackToShot(*photo.memory) && !photo.memory->HasValue(id)) IfPossible(RevertSetting(photo, id));
   }
   WriteDefaultLensSettings(photo, *photo.atCapture);
   SetCapturedLensSettings(photo);
