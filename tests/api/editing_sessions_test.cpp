@@ -198,6 +198,7 @@ std::vector<Session> Sessions() {
        kHdr,
        {hdr(1), WriteToKept(kZelPropertyRawSizeCode, 3u), Give(ZelSetRecipe)},
        {hdr(1)}},
+      {"limited mode hides HDR mode", kHdr, {hdr(1), Look, limited(1)}, {limited(1)}},
   };
 }
 

@@ -7,6 +7,7 @@
 #include "camera/request_names.h"
 #include "colour/curves/curve_records.h"
 #include "colour/looks/lookset_id.h"
+#include "imageserver/presets/hdr_presets.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
@@ -68,6 +69,7 @@ class RunRules {
   const bool embedded_ = ZelIsEmbeddedImageSource(run_.values.imageSource);  // a picture that lies ready in the file
   const bool raw_ = photo_.facts.isRaw() && !embedded_;                      // RAW data are developed
   const bool limited_ = IsLimitedModeSet(photo_.modes);
+  const bool wasHDR_ = run_.GetOr(prop::HDRMode, 0) != 0;  // before these rules
   // Shot for the camera's own colour tables; and developed with them, as only limited mode does.
   const bool gamutShot_ = run_.GetOr(prop::AsShotUseGamutTable, 0) != 0;
   const bool usesGamutTable_ = limited_ && gamutShot_ && run_.GetOr(prop::UseGamutTable, 0) != 0;
@@ -135,6 +137,10 @@ void RunRules::ApplyLookset() {
   ZelPresetBlock block;
   if (!ReadPresetBlock(run_, ZelLooksetPropertyId(lookset), &block)) return;
   ZelApplyPresetBlockToRecipe(*run_.layers().memory, block);
+  // Limited mode may have taken HDR mode out, whose levels have an end of their own.
+  const bool lostHDR = wasHDR_ && run_.GetOr(prop::HDRMode, 0) == 0;
+  if (const auto ordinary = OrdinaryLevels(photo_, run_); lostHDR && block.levels.level5 != ordinary.level5)
+    block.levels = ordinary;
   ApplyLevels(block.levels);
 }
 

@@ -37,11 +37,7 @@ void RenewLevels(PhotoState& photo, CZelRecipe& recipe, ICZelPropertyContainer& 
   Choose(recipe, lookset, hdr);
   ZelPresetBlock block;
   if (!ReadPresetBlock(view, ZelLooksetPropertyId(lookset), &block)) return;
-  ZelLevelRecord record = BuildPresetLevelRecord(photo, view, hdr);
-  // Ordinary levels as shot can be those of the library. Levels of HDR mode always come from the camera model.
-  const bool wasShotInThisMode = photo.atCapture->GetOr(prop::HDRMode, 1) == hdr;
-  if (hdr == 0 && wasShotInThisMode) photo.atCapture->ReadRecord(prop::LevelRecord, &record);
-  TakeLevels(block.levels, record.levels);
+  TakeLevels(block.levels, hdr == 0 ? OrdinaryLevels(photo, view) : BuildPresetLevelRecord(photo, view, hdr).levels);
   block.linearTone = 0;  // HDR mode has none, and going back does not bring it back
   recipe.SetIfHeld(ZelLooksetPropertyId(lookset), block);
 }
@@ -94,6 +90,13 @@ ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer&
   record.levels.level4 = model.hdrOutputLow;
   record.levels.level5 = model.hdrOutputHigh;
   return record;
+}
+
+ZelPresetLevels OrdinaryLevels(PhotoState& photo, ICZelPropertyContainer& settings) {
+  ZelLevelRecord record = BuildPresetLevelRecord(photo, settings, 0);
+  const bool wasShotInHdrMode = !photo.atCapture || photo.atCapture->GetOr(prop::HDRMode, 1) != 0;
+  if (!wasShotInHdrMode) photo.atCapture->ReadRecord(prop::LevelRecord, &record);
+  return record.levels;
 }
 
 ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {

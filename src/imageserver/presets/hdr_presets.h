@@ -10,6 +10,9 @@ namespace zel {
 
 // The levels into which presets develop. `settings` answers exposure base and highlight range mode.
 ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer& settings, uint32_t hdr);
+// What a photo gets in place of the levels of HDR mode: those as shot, which can be the library's, unless it was shot
+// in that mode.
+ZelPresetLevels OrdinaryLevels(PhotoState& photo, ICZelPropertyContainer& settings);
 
 // The settings as this shot can have them. Levels count from the white as shot, which lies higher where the camera has
 // kept more of the highlights: in another shot the same number would burn them out, or leave white grey. Those of the
