@@ -25,7 +25,7 @@ kZelProcessRatio RatioOf(const PhotoState& photo, const ZelDevelopRequest& reque
   const bool isThumbnail = request.source == kZelImageSrc_Thumbnail || request.source == kZelImageSrc_DCFThumbnail;
   CZelCombinedRecipe settings(LayersOf(photo, request));
   const auto* dust = settings.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
-  const bool deletesDust = dust && dust->status() == 0 && dust->HasDustDeleteRecord();
+  const bool deletesDust = dust && dust->HasDustDeleteRecord();
   const bool atLeastHalfSize = (!isThumbnail && request.level != kZelProcessLV_2nd) || deletesDust;
   uint32_t ratio = 0;
   Check(ZelSelectProcessRatio(request.rect, request.outputSize.width, &ratio, nullptr, atLeastHalfSize));

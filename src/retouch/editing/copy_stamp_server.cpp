@@ -171,7 +171,7 @@ ZelError CZelCopyStampServer::ApplyDustDeleteData(CZelImage& image, const ZelDus
     modified_ = true;
     return kZelError_None;
   });
-  dustHistory_->SetStatus(error);
+  if (dustHistory_->IsEmpty()) dustHistory_->SetStatus(error);  // what was deleted before stays so
   return error;
 }
 

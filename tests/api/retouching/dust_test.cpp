@@ -201,6 +201,7 @@ TEST_P(Dust, GoesByTheCamerasList) {
 
   ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kOk);
   EXPECT_EQ(ZelApplyDustDeleteData(photo.server, H(picture)), kZelError_PartMissing);
+  EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyDustDeleteActive), 1u) << "the first deletion still counts";
   ASSERT_EQ(ZelRevertCopyStamp(photo.server, nullptr), kOk);
   photo.Turn(0);
   EXPECT_GT(Blemish(photo.Develop(), {100, 80}), kDusty);
