@@ -1,6 +1,6 @@
 // Recipes that a host changes without a photo. Some settings count through another value of the same recipe: the
 // sliders through the tone curve, and those of a Lookset through its preset block. A photo keeps both in step; here
-// recipes do.
+// recipes do, also when a setting is taken out. Photos use some of this for the recipes that they hand out.
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -25,20 +25,21 @@ void ShowSliders(CZelRecipe& recipe, ZelCurveSliders sliders) {
   if (recipe.HasValue(prop::ToneCurveContrast)) recipe.SetIfHeld(prop::ToneCurveContrast, sliders.contrast);
 }
 
-// The host has written sliders of the tone curve, and the curve follows.
+// The host has written sliders of the tone curve, and the curve follows. `isWritten` tells for an id whether the host
+// has written that setting.
 template <class IsWritten>
 void MoveCurve(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
   ZelToneCurveSet curves{};
   if (!recipe.ReadRecord(prop::ToneCurveSet, &curves)) return;
   const ZelCurveSliders ofCurve = ZelCurveOnSliders::Of({}, curves.master);
+  const bool isCurveMoved = ofCurve != ZelCurveSliders{};
   ZelCurveSliders shown{before.brightness.value_or(ofCurve.brightness), before.contrast.value_or(ofCurve.contrast)};
   if (!recipe.curveOnSliders) recipe.curveOnSliders = std::make_shared<ZelCurveOnSliders>();
   const auto move = [&](Property<double> id, double ZelCurveSliders::*slider, bool wasHeld) {
     if (!isWritten(id)) return;
     const double value = recipe.GetOr(id, 0);
-    // A host that restores its settings one by one writes a curve that sliders have moved, and then these sliders. The
-    // first value of a slider therefore leaves a curve alone that already shows it, to within two steps.
-    const bool isCurveMoved = ofCurve != ZelCurveSliders{};
+    // A host that restores its settings one by one writes a curve that sliders have moved, and then these sliders. So
+    // the first value of a slider does not move a curve that already stands there, to within two steps.
     if (!wasHeld && isCurveMoved && std::abs(value - ofCurve.*slider) <= 2) {
       shown.*slider = value;
     } else {
@@ -74,13 +75,13 @@ void WriteIntoBlocks(CZelRecipe& recipe, ZelPropertyID id) {
   }
 }
 
-// The host has chosen another Lookset, for which the recipe has no block. The single settings are still those of the
-// earlier Lookset, whose block keeps them. In a recipe without any block they are the host's own.
+// Whether the single settings are left over from the Lookset that was chosen before. A recipe without any block holds
+// only what its host has written, for whatever Lookset.
 bool HoldsSettingsOfEarlierLookset(CZelRecipe& recipe, const HeldBefore& before) {
-  const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
   const uint32_t lookset = recipe.GetOr(prop::LooksetID, kLooksetAsShot);
-  return ZelGetSettingsPerLookset() != 0 && lookset != before.lookset && !held(ZelLooksetPropertyId(lookset)) &&
-         std::ranges::any_of(kSettingsWith<PresetBlock>, held);
+  if (ZelGetSettingsPerLookset() == 0 || lookset == before.lookset) return false;
+  const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
+  return std::ranges::any_of(kSettingsWith<PresetBlock>, held) && !held(ZelLooksetPropertyId(lookset));
 }
 
 // Brings the recipe in step with the settings that the host has written.
@@ -89,13 +90,13 @@ void CarryAlong(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWrit
   const bool hasNewSlider = isWritten(kZelPropertyToneCurveBrightness) || isWritten(kZelPropertyToneCurveContrast);
   // Sliders that come along with a curve have moved it already.
   if (hasNewSlider && !isWritten(kZelPropertyToneCurveSet)) MoveCurve(recipe, before, isWritten);
-  // Settings of the earlier Lookset go, so that a photo that gets the recipe keeps its own for the new one.
-  const bool dropsOthers = HoldsSettingsOfEarlierLookset(recipe, before);
+  // What is left over goes, so that a photo that gets the recipe keeps its own settings for the new Lookset.
+  const bool dropsLeftOvers = HoldsSettingsOfEarlierLookset(recipe, before);
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) {
-    if (!ZelIsPresetParameterId(id)) continue;  // blocks have no place for it
+    if (!ZelIsPresetParameterId(id)) continue;  // blocks hold no sharpness mode, and no number of a Lookset
     if (isWritten(id)) {
       WriteIntoBlocks(recipe, id);
-    } else if (dropsOthers) {
+    } else if (dropsLeftOvers) {
       recipe.ResetIfHeld(id);
     }
   }
@@ -107,7 +108,7 @@ void TakeApartLooksetBlocks(CZelRecipe& recipe) {
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, recipe);
   if (ZelGetSettingsPerLookset() == 0) {
     ResetAll(recipe, kSettingsWith<PresetBlock>);
-  } else {
+  } else {  // unsaved edits name no Lookset while their photo has that of the shot
     recipe.ResetIfHeld(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot)));
   }
 }
@@ -127,7 +128,7 @@ void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBef
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before) {
   const bool bringsBlock = given.HasValue(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot)));
   CarryAlong(recipe, before, [&](ZelPropertyID id) {
-    const bool isInBlock = bringsBlock && ZelIsPresetParameterId(id);
+    const bool isInBlock = bringsBlock && ZelIsPresetParameterId(id);  // which the merge has taken over as a whole
     return given.GetUnrevertedValuePointer(id) && !isInBlock;
   });
 }
@@ -141,10 +142,10 @@ void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelProper
   IfPossible(ZelGetPresetBlockField(block, id, size, recipe.EditValue(id)));
 }
 
-void zel::TellShapeAsShown(ICZelPropertyContainer& photo, CZelRecipe& recipe) {
+void zel::TellShapeAsShown(ICZelPropertyContainer& settingsOfPhoto, CZelRecipe& recipe) {
   ZelGeometryParam record;
-  if (!photo.ReadRecord(prop::GeometryRecord, &record)) return;
-  const auto orientation = static_cast<int32_t>(photo.GetOr(prop::Orientation, 0));
+  if (!settingsOfPhoto.ReadRecord(prop::GeometryRecord, &record)) return;
+  const auto orientation = static_cast<int32_t>(settingsOfPhoto.GetOr(prop::Orientation, 0));
   ZelAspectRatio ratio{1, 1};
   uint32_t aspect = recipe.GetOr(prop::AspectSetting, 0);
   recipe.ReadRecord(prop::AspectRatio, &ratio);
@@ -159,13 +160,14 @@ void zel::TellShapeAsShown(ICZelPropertyContainer& photo, CZelRecipe& recipe) {
 }
 
 std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
-  static constexpr ZelPropertyID kStamps[] = {kZelPropertyCopyStampHistory}, kDust[] = {kZelPropertyDustDeleteHistory},
-                                 kClick[] = {kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
-                                             kZelPropertyClickWhiteBalanceRecord},
-                                 kLook[] = {kZelPropertyCustomLookset, kZelPropertyCustomLooksetName,
-                                            kZelPropertyCustomLooksetBaseID},
-                                 kFocalLength[] = {kZelPropertyFocalLengthOverride},
-                                 kLevels[] = {kZelPropertyLevelRecord};
+  static constexpr ZelPropertyID kStamps[] = {kZelPropertyCopyStampHistory};
+  static constexpr ZelPropertyID kDust[] = {kZelPropertyDustDeleteHistory};
+  static constexpr ZelPropertyID kClick[] = {kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
+                                             kZelPropertyClickWhiteBalanceRecord};
+  static constexpr ZelPropertyID kLook[] = {kZelPropertyCustomLookset, kZelPropertyCustomLooksetName,
+                                            kZelPropertyCustomLooksetBaseID};
+  static constexpr ZelPropertyID kFocalLength[] = {kZelPropertyFocalLengthOverride};
+  static constexpr ZelPropertyID kLevels[] = {kZelPropertyLevelRecord};
   switch (id) {
     case kZelPropertyCopyStampActive:
       return kStamps;
@@ -187,13 +189,15 @@ std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
 }
 
 ZelError zel::TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id) {
-  // Where each Lookset keeps its own settings, taking out which one is in use leaves them all as they are.
-  const bool isWholeLookset = id == kZelPropertyLooksetID && ZelGetSettingsPerLookset() == 0;
-  if (isWholeLookset || ZelIsPresetParameterId(id) || id == kZelPropertyRawAutoBrightness)
-    TakeApartLooksetBlocks(recipe);
-  // No slider shows the levels that automatic brightness has set, so they also go with the Lookset that they belong to.
+  // The block of a Lookset would bring back what is taken out: one of its settings, or the levels of automatic
+  // brightness. The choice of a Lookset takes all blocks along, unless each Lookset keeps its own settings.
+  const bool isInBlock = ZelIsPresetParameterId(id) || id == kZelPropertyRawAutoBrightness;
+  const bool isForAllBlocks = id == kZelPropertyLooksetID && ZelGetSettingsPerLookset() == 0;
+  if (isInBlock || isForAllBlocks) TakeApartLooksetBlocks(recipe);
+  // The levels go with the Lookset that they were made for. Its other settings have sliders, and stay until a host
+  // takes them out too.
   if (id == kZelPropertyLooksetID) recipe.ResetIfHeld(prop::LevelRecord);
-  if (id == kZelPropertyAutoBrightness)  // what was measured would take the place of the other photo's own
+  if (id == kZelPropertyAutoBrightness)  // curves that were measured here, and would replace those of another photo
     ResetAll(recipe, {kZelPropertyAutoBrightnessCurveWeak, kZelPropertyAutoBrightnessCurveNormal,
                       kZelPropertyAutoBrightnessCurveStrong});
   ResetAll(recipe, HeldBeside(id));

@@ -41,16 +41,16 @@ struct HeldBefore {
   uint32_t lookset = kLooksetAsShot;
   std::optional<double> brightness, contrast;  // of the tone curve
 };
-// The host has written a setting: the tone curve and the preset blocks of the recipe follow.
+// The host has written a setting: the tone curve, its sliders and the preset blocks of the recipe follow.
 void CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBefore& before);
-// The same after a merge, for all that `given` has brought.
+// The same after a merge, for all that `given` has brought. Only sliders do not follow a merged tone curve.
 void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before);
 // A setting of the Lookset counts as its block has it. The single value may be that of another Lookset, and whoever
 // gets the recipe would write it into the block.
 void TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings);
-// Until somebody draws a rectangle, a photo stores the shape of its trimming for the orientation of the shot. A recipe
-// that leaves the photo gets the shape as the turned photo shows it.
-void TellShapeAsShown(ICZelPropertyContainer& photo, CZelRecipe& recipe);
+// Until somebody draws a rectangle, the edits of a photo hold the shape of its trimming for the orientation of the
+// shot. A recipe that leaves the photo, or is saved, gets the shape as the turned photo shows it.
+void TellShapeAsShown(ICZelPropertyContainer& settingsOfPhoto, CZelRecipe& recipe);
 // What recipes hold beside a setting, and hosts know by that setting only: the strokes of retouching, the click of a
 // white balance, the look from a file.
 std::span<const ZelPropertyID> HeldBeside(ZelPropertyID id);
