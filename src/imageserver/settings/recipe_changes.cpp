@@ -35,7 +35,7 @@ constexpr ZelPropertyID kFrameOfSeries[] = {kZelPropertyFrameSelection};
 constexpr ZelPropertyID kFrameOfMovie[] = {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection,
                                            kZelPropertyEmbeddedRecipe};
 
-ZelRef<CZelRecipe> RecipeOf(ICZelPropertyContainer& settings, std::span<const ZelPropertyID> ids) {
+ZelRef<CZelRecipe> CopyOfOnly(std::span<const ZelPropertyID> ids, ICZelPropertyContainer& settings) {
   auto recipe = MakeZel<CZelRecipe>();
   for (const ZelPropertyID id : ids)
     if (const auto bytes = ReadBytes(settings, id); !bytes.empty())
@@ -79,19 +79,21 @@ void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
     if (Changes(block, given, id)) WriteIfGiven(photo, given, id);
 }
 
-// For a recipe that is merged. A written value goes into the blocks of all Looksets, unless each keeps its own. That is
-// meant for levels and sharpness. Tone and colour are written only where the chosen Lookset has others: they would also
-// replace those of the Lookset as shot, which were set in the camera.
+// For a recipe that is merged. A written value goes into the blocks of all Looksets, unless each keeps its own.
 void WriteLooksetSettings(PhotoState& photo, CZelRecipe& given) {
   CZelCombinedRecipe view(photo.recipes());
   ZelPresetBlock block;
   const bool hasBlock =
       ReadPresetBlock(view, ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot)), &block);
-  for (const ZelPropertyID id : kLooksetSettings) {
-    const bool isForAll = id == kZelPropertyLevelRecord || RuleOf(id).group == kZelPropertyGroup_Sharpness;
-    const bool hasIt = hasBlock && ZelIsPresetParameterId(id) && !Changes(block, given, id);
-    if (isForAll || !hasIt) WriteIfGiven(photo, given, id);
-  }
+  const auto hasToBeWritten = [&](ZelPropertyID id) {
+    const bool isMeantForAll = id == kZelPropertyLevelRecord || RuleOf(id).group == kZelPropertyGroup_Sharpness;
+    const bool isInBlock = hasBlock && ZelIsPresetParameterId(id);
+    // Tone and colour that the chosen Lookset has already would only replace those of the Lookset as shot, which were
+    // set in the camera.
+    return isMeantForAll || !isInBlock || Changes(block, given, id);
+  };
+  for (const ZelPropertyID id : kLooksetSettings)
+    if (hasToBeWritten(id)) WriteIfGiven(photo, given, id);
 }
 
 // The sliders act only through the curve. Those that come without a curve move that of the photo; a curve that comes
@@ -129,11 +131,11 @@ ZelRef<CZelRecipe> WithoutRetouchingOfOthers(const PhotoState& photo, CZelRecipe
     return history && !history->IsEmpty() && !IsSizeOfPhoto(photo, history->imageSize());
   };
   const bool stamps = isOfOther(kZelPropertyCopyStampHistory);
-  const bool groups = std::ranges::any_of(kZelPartAdjustmentHistories, isOfOther);
-  if (!stamps && !groups) return ZelRef<CZelRecipe>::Retain(&given);
+  const bool partAdjustments = std::ranges::any_of(kZelPartAdjustmentHistories, isOfOther);
+  if (!stamps && !partAdjustments) return ZelRef<CZelRecipe>::Retain(&given);
   auto rest = CloneOf(given);
   if (stamps) ResetAll(*rest, {kZelPropertyCopyStampActive, kZelPropertyCopyStampHistory});
-  if (groups) {
+  if (partAdjustments) {
     rest->ResetIfHeld(kZelPropertyPartAdjustmentState);
     ResetAll(*rest, kZelPartAdjustmentHistories);
   }
@@ -144,17 +146,17 @@ ZelRef<CZelRecipe> WithoutRetouchingOfOthers(const PhotoState& photo, CZelRecipe
 // ones: there a slot counts as the Lookset that it builds on.
 ZelRef<CZelRecipe> WithLooksetsOfThisPhoto(const PhotoState& photo, CZelRecipe& given) {
   if (!photo.facts.isRaw() || !photo.parse) return ZelRef<CZelRecipe>::Retain(&given);
-  auto rest = CloneOf(given);
-  ResetAll(*rest, {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID});
-  if (!IsUserLookset(given.GetOr(prop::LooksetID, kNoLookset))) return rest;
+  auto fitted = CloneOf(given);
+  ResetAll(*fitted, {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID});
+  if (!IsUserLookset(given.GetOr(prop::LooksetID, kNoLookset))) return fitted;
   // The slot as this photo's own camera has it: where it builds on the same Lookset, it stays.
-  CZelCombinedRecipe own(rest.get(), nullptr, nullptr, photo.parse.get(), nullptr);
+  CZelCombinedRecipe own(fitted.get(), nullptr, nullptr, photo.parse.get(), nullptr);
   const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(&given));
-  if (!IsBuiltInLookset(base) || static_cast<uint32_t>(ZelResolveBaseLooksetId(&own)) == base) return rest;
-  rest->SetIfHeld(prop::LooksetID, base);
+  if (!IsBuiltInLookset(base) || static_cast<uint32_t>(ZelResolveBaseLooksetId(&own)) == base) return fitted;
+  fitted->SetIfHeld(prop::LooksetID, base);
   if (ZelPresetBlock block{}; given.ReadRecord(kZelPropertyPresetBlockUser, &block))
-    IfHeld(rest->WriteRecord(ZelLooksetPropertyId(base), block));
-  return rest;
+    IfHeld(fitted->WriteRecord(ZelLooksetPropertyId(base), block));
+  return fitted;
 }
 
 ZelError CheckKind(const PhotoState& photo, const CZelRecipe& given) {
@@ -225,7 +227,7 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
   // The photo keeps its other edits, and some of them follow these.
   if (fitted->HasValue(prop::Orientation)) ResetPendingRotation(*photo.memory);
   photo.pending.convertToneCurve |= fitted->HasValue(kZelPropertyChannelToneCurves);
-  photo.pending.convertGeometry |= fitted->HasValue(prop::FineRotation);
+  photo.pending.convertGeometry |= fitted->HasValue(prop::FineRotation);  // turns the photo's own trimming
   if (fitted->HasValue(prop::RawSizeCode)) TryRawSizeChange(photo, photo.memory->GetOr(prop::RawSizeCode, 1));
   ZelClearEmptyPastedHistories(photo.parse.get(), *fitted, *photo.memory);
   retouching.FollowSetRecipe(*fitted);
@@ -250,7 +252,7 @@ ZelError zel::RevertRecipeItemToCaptured(PhotoState& photo, Retouching& retouchi
   return RevertWithCurve(photo, id);
 }
 
-// The photo lies as the sensor saw it, not as the camera has turned it.
+// The photo lies as the sensor saw it, not as the camera has turned it. Only the trimming is that of the shot.
 ZelError zel::RevertRecipeItemOfSizeToCaptured(PhotoState& photo) {
   const ChangeScope scope(photo);
   const double none = 0;
@@ -268,8 +270,8 @@ ZelError zel::RevertRecipeItemOfSizeToCaptured(PhotoState& photo) {
 ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
   const ChangeScope scope(photo);
   CZelCombinedRecipe before(photo.layers());
-  const auto frame = photo.facts.fileKind == kZelFileKind_RAWMovie ? RecipeOf(before, kFrameOfMovie)
-                                                                   : RecipeOf(before, kFrameOfSeries);
+  const auto frame = photo.facts.fileKind == kZelFileKind_RAWMovie ? CopyOfOnly(kFrameOfMovie, before)
+                                                                   : CopyOfOnly(kFrameOfSeries, before);
   auto keptOfPackage = MakeZel<CZelRecipe>();
   if (photo.facts.package)
     for (const ZelPropertyID id : kSettingsWith<FixedByPackage>) before.CopyIfHeld(*keptOfPackage, id);
@@ -282,7 +284,7 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
     IfHeld(photo.memory->SetState2(id, CZelProperty::kRevertedToCapture));
   }
   photo.memory->SetModified(true);
-  constexpr uint32_t kSetBackToShot = 1;  // the refresh then drops saved corrections that the lens has no data for
+  constexpr uint32_t kSetBackToShot = 1;  // has the refresh drop saved corrections too that the lens has no data for
   photo.memory->SetOption(kSetBackToShot);
   DevelopAsShot(photo);
 
@@ -297,7 +299,7 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
 
 ZelError zel::RevertRecipeToLastSaved(PhotoState& photo) {
   const ChangeScope scope(photo);
-  const auto frame = RecipeOf(*photo.memory, kFrameOfMovie);  // the kind of a file that was not read yet is unknown
+  const auto frame = CopyOfOnly(kFrameOfMovie, *photo.memory);  // the kind of a file that was not read yet is unknown
   ResetMemoryRecipe(photo);
   Check(photo.memory->MergeFrom(frame.get()));
   FollowStoredHDRMode(photo);

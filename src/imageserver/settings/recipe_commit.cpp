@@ -56,9 +56,11 @@ ZelError PrepareSaving(PhotoState& photo) {
 
 // Leaves out of all settings what a file does not keep, and adds what their next reader needs.
 void FitForFile(PhotoState& photo, CZelRecipe& recipe, uint32_t orientationAsShot) {
-  recipe.ResetIfHeld(kZelPropertyFaceInfo);
-  if (ZelGeometryParam record; recipe.ReadRecord(prop::GeometryRecord, &record) && record.valid == 0)
-    TellShapeAsShown(recipe, recipe);  // nobody has drawn a rectangle yet
+  recipe.ResetIfHeld(kZelPropertyFaceInfo);  // hosts know that faces are not saved
+  // A trimming rectangle tells in which orientation its shape counts. A shape without one is saved as shown.
+  ZelGeometryParam trimming;
+  const bool hasRectangle = recipe.ReadRecord(prop::GeometryRecord, &trimming) && trimming.valid != 0;
+  if (!hasRectangle) TellShapeAsShown(recipe, recipe);
   // An orientation as shot is not stored, so that the photo follows its file when another program turns it.
   if (recipe.GetOr(prop::Orientation, 0) == orientationAsShot) recipe.ResetIfHeld(prop::Orientation);
   ChangeLevels(recipe, [](ZelPresetLevels& levels) {  // without the marks of a paste
@@ -99,7 +101,8 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   noEdits->SetOption(photo.memory->GetOption());  // a photo that was set back to its shot stays so
   if (const ZelError error = WriteStoredRecipe(photo, *recipe, target); error != kZelError_None) return error;
   if (rating) photo.parse->SetIfHeld(prop::Rating, *rating);
-  if (!recipe->HasValue(prop::Orientation)) recipe->SetDefaultIfHeld(prop::Orientation, orientationAsShot);
+  if (!recipe->HasValue(prop::Orientation))  // not stored, but stored settings that are read get it too
+    recipe->SetDefaultIfHeld(prop::Orientation, orientationAsShot);
   photo.file = std::move(recipe);
   photo.memory = std::move(noEdits);
   // The file no longer holds the trimming that a change of the RAW size started from. Going back to that size has to

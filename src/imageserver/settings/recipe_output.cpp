@@ -50,16 +50,21 @@ class OutputRecipe {
         recipe_(recipe),
         view_(&recipe, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr) {}
 
-  // In another camera the slots of the owner hold other Looksets.
+  // A camera's owner fills its user Looksets: under the same number another camera has another one.
   void AddUserLookset() {
     AddTablesOfUserLookset();
     AddBasesOfLooksets();
   }
 
+  // For a recipe that was made of whole layers.
+  void TakeFromLooksetBlocks() {
+    for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe_, id, view_);
+  }
+
   // Makes the recipe ready for other photos.
   void Prepare() {
     if (IsLimitedModeSet(photo_.modes)) DropWhatLimitedModeHides();
-    Reset(kZelPropertyEmbeddedRecipe);
+    Reset(kZelPropertyEmbeddedRecipe);  // with which a frame of this movie was saved
     AddUserLookset();
     AddFactsForPaste();
     AddReferenceValues(photo_, recipe_);
@@ -100,6 +105,7 @@ void OutputRecipe::DropWhatLimitedModeHides() {
   if (!shotForGamutTable) ResetGamutTableSettings(recipe_);
   if (usesGamutTable) ResetPresetSettings(recipe_);
   Reset(prop::ModelLevelRecord, prop::DistortionMode, prop::FocalLengthOverrideFraction, prop::FocalLengthOverride);
+  // These corrections stay in the mode where a host has unlocked them.
   const uint32_t fringesLocked = recipe_.GetOr(prop::ChromaticAberrationLocked, 1);
   if (fringesLocked != 0)
     Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue);
@@ -221,9 +227,9 @@ ZelError Fill(PhotoState& photo, CZelRecipe& recipe, std::initializer_list<ZelRe
   RefuseOtherKind(photo, recipe);
   for (const auto layer : layers)
     if (photo.*layer) Check(recipe.MergeFrom((photo.*layer).get()));
-  CZelCombinedRecipe view(&recipe, photo.file.get(), photo.atCapture.get(), nullptr, nullptr);
-  for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, view);
-  OutputRecipe(photo, recipe).Prepare();
+  OutputRecipe output(photo, recipe);
+  output.TakeFromLooksetBlocks();
+  output.Prepare();
   return kZelError_None;
 }
 
@@ -248,7 +254,8 @@ ZelError zel::GetDefaultRecipe(PhotoState& photo, CZelRecipe& recipe) {
   const LockScope scope(*photo.lock);
   const auto before = CloneOf(recipe);
   Check(Fill(photo, recipe, {&PhotoLayers::defaults}));
-  // Newer cameras choose the noise reduction for each shot: it is no start for other photos, and stays out.
+  // Newer cameras, which offer one of these two, choose the noise reduction for each shot: it is no start for other
+  // photos, and stays out.
   const bool isOfNewerCamera = SupportsReducedRawSizes(photo.facts) || OffersShotSetting(photo);
   if (isOfNewerCamera)
     for (const ZelPropertyID id : {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction}) {
@@ -265,13 +272,13 @@ ZelError zel::GetFileRecipe(PhotoState& photo, CZelRecipe& recipe) { return Fill
 ZelError zel::GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
   const LockScope scope(*photo.lock);
   RefuseOtherKind(photo, recipe);
-  const ZelError error = recipe.MergeFrom(photo.memory.get());
+  Check(recipe.MergeFrom(photo.memory.get()));
   AddOtherLooksets(photo, recipe);
   AddReferenceValues(photo, recipe);
   if (photo.parse && IsUserLookset(recipe.GetOr(prop::LooksetID, kNoLookset)))
     OutputRecipe(photo, recipe).AddUserLookset();
   recipe.SetFileKind(photo.facts.fileKind);
-  return error;
+  return kZelError_None;
 }
 
 ZelError zel::GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRecipe& recipe) {

@@ -45,7 +45,7 @@ class Paste {
     (pasted_->ResetIfHeld(ids), ...);
   }
 
-  ZelError CheckHDRMode();
+  ZelError FitHDRMode();
   void FitToPhoto();
   void TakeLookset();
   void DropLensSetting(ZelPropertyID id);
@@ -57,29 +57,29 @@ class Paste {
   void ApplyLookset();
   void FitRetouching();
   void DropWhatIsOfOtherPhoto();
-  ZelError CheckHistories(bool retouchingOnly);
+  ZelError FitHistories(bool retouchingOnly);
   void FinishInPhoto();
   void CompleteSharpness();
 
   PhotoState& photo_;
   Retouching& retouching_;
   const ZelRef<CZelRecipe> pasted_;
-  const uint32_t exposureBase_;  // of the other photo; 0: the recipe does not tell it
-  // The pasted Lookset, as this photo can have it, and its settings. A custom one brings them with its data.
-  std::optional<uint32_t> lookset_;
-  std::optional<ZelPresetBlock> block_, customBlock_;
-  ZelRef<CZelCustomLKData> custom_;
-  const bool hadCustom_;  // the photo, before the paste
+  const uint32_t exposureBase_;                // of the other photo; 0: the recipe does not tell it
+  std::optional<uint32_t> lookset_;            // the pasted Lookset, as this photo can have it
+  std::optional<ZelPresetBlock> block_;        // its settings
+  std::optional<ZelPresetBlock> customBlock_;  // those of a custom Lookset whose data can be read
+  ZelRef<CZelCustomLKData> custom_;            // the data of a custom Lookset
+  const bool hadCustom_;                       // the photo had such data before the paste
   bool clearsDust_ = false;
   std::vector<ZelPropertyID> dropFromPhoto_;  // done when nothing can refuse the paste any more
 };
 
 ZelError Paste::Run() {
-  Reset(kZelPropertyEmbeddedRecipe);
-  if (const ZelError error = CheckHDRMode(); error != kZelError_None) return error;
+  Reset(kZelPropertyEmbeddedRecipe);  // with which a movie frame was saved
+  if (const ZelError error = FitHDRMode(); error != kZelError_None) return error;
   FitToPhoto();
   const bool retouchingOnly = ZelHoldsOnlyRetouching(*pasted_);
-  if (const ZelError error = CheckHistories(retouchingOnly); error != kZelError_None) return error;
+  if (const ZelError error = FitHistories(retouchingOnly); error != kZelError_None) return error;
   // Photos of the legacy engine do not take retouching alone: such a paste is passed over.
   if (retouchingOnly && photo_.facts.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(photo_.facts.modelID))
     return kZelError_None;
@@ -101,7 +101,7 @@ void Paste::FitToPhoto() {
   DropWhatIsOfOtherPhoto();
 }
 
-ZelError Paste::CheckHDRMode() {
+ZelError Paste::FitHDRMode() {
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
   const uint32_t mode = pasted_->GetOr(prop::HDRMode, 0);
   if (mode != view.GetOr(prop::HDRMode, 0)) return kZelError_NotCompatible;
@@ -116,15 +116,15 @@ void Paste::TakeLookset() {
   ZelPresetBlock block{};
   if (pasted_->ReadRecord(ZelLooksetPropertyId(*lookset_), &block)) block_ = block;
   if (!IsUserLookset(*lookset_)) return;
-  // Another camera has other Looksets in the slots of its owner. Without its tables one goes along as the Lookset that
-  // it builds on; else it becomes a custom Lookset, even if nothing but its single settings is known.
+  // Another camera has other Looksets in the slots of its owner. One that comes with its tables becomes a custom
+  // Lookset. One without them goes along as the built-in Lookset on which it builds, if there is one.
   const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(pasted_.get()));
   const bool hasTables = custom_ && custom_->tables[0];
   if (!hasTables && IsBuiltInLookset(base)) {
     lookset_ = base;
   } else {
     lookset_ = kLooksetCustom;
-    block_.reset();  // it comes with a block of its own
+    block_.reset();  // the recipe has another block for custom ones
   }
   pasted_->SetIfHeld(prop::LooksetID, *lookset_);
   Reset(kZelPropertyPresetBlockUser);
@@ -152,6 +152,8 @@ void Paste::DropLensSettings() {
     DropLensSetting(prop::DistortionCorrection);
 }
 
+// Nothing of this is left to the rules of the photo: what stays in the recipe tells whether the paste is about
+// retouching alone.
 void Paste::DropWhatFileLacks() {
   if (photo_.facts.package) {
     ResetAll(*pasted_, kSettingsWith<FixedByPackage>);
@@ -173,16 +175,16 @@ void Paste::DropWhatFileLacks() {
   if (!OffersLiraReference(photo_)) Reset(prop::UseLiraReference);
 }
 
-// Some cameras record tone tables for their Lookset as shot, with which linear tone has no effect. For a photo without
-// that Lookset the tables stay out, and so does the linear tone that was set beside them.
+// Some cameras record tone tables for their Lookset as shot, in which linear tone has no effect. Only a photo that uses
+// this Lookset before the paste takes the tables.
 void Paste::FitTone() {
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
-  if (!IsAsShotPresetSelected(photo_.facts, view)) {
-    if (!pasted_->HasValue(prop::CameraToneTables)) return;
+  const bool usesToneTables = IsAsShotPresetSelected(photo_.facts, view);
+  if (usesToneTables) {  // ApplyLookset replaces the 0 where the pasted Lookset brings its own linear tone
+    if (pasted_->HasValue(prop::LinearTone)) pasted_->SetIfHeld(prop::LinearTone, 0);
+  } else if (pasted_->HasValue(prop::CameraToneTables)) {  // linear tone was set beside them, and stays out too
     Reset(prop::CameraToneTables, prop::LinearTone);
     if (block_) block_->linearTone = kNoValue;
-  } else if (pasted_->HasValue(prop::LinearTone)) {
-    pasted_->SetIfHeld(prop::LinearTone, 0);  // until ApplyLookset brings that of a pasted Lookset
   }
 }
 
@@ -197,13 +199,10 @@ void Paste::DropMissingLookset() {
 
 // Levels refer to the exposure of the photo they come from; the next refresh brings them to that of this one.
 void Paste::MarkLevels() {
-  if (exposureBase_ == 0) return;
   ZelLevelRecord record{};
-  if (pasted_->ReadRecord(prop::LevelRecord, &record)) {
-    record.levels.bitDepth = ZelSetBitDepthFlag(record.levels.bitDepth, kZelLevelsOfOtherPhoto);
-    IfHeld(pasted_->WriteRecord(prop::LevelRecord, record));
-  }
-  if (block_) block_->levels.bitDepth = ZelSetBitDepthFlag(block_->levels.bitDepth, kZelLevelsOfOtherPhoto);
+  if (exposureBase_ == 0 || !pasted_->ReadRecord(prop::LevelRecord, &record)) return;
+  record.levels.bitDepth = ZelSetBitDepthFlag(record.levels.bitDepth, kZelLevelsOfOtherPhoto);
+  IfHeld(pasted_->WriteRecord(prop::LevelRecord, record));
 }
 
 // What the block of the Lookset holds becomes the single settings of the recipe, which are what a photo takes.
@@ -244,7 +243,7 @@ void Paste::DropWhatIsOfOtherPhoto() {
   if (mode == kSharpenRawData && photo_.facts.isRaw()) Reset(prop::OutputSharpness);  // others sharpen pictures only
 }
 
-ZelError Paste::CheckHistories(bool retouchingOnly) {
+ZelError Paste::FitHistories(bool retouchingOnly) {
   // A RAW size that is pasted too is that of the photo by the time retouching shows.
   const tagZelSize size = SizeAtRawSize(photo_, pasted_->GetOr(prop::RawSizeCode, photo_.facts.rawSizeCode));
   const auto isOfOtherSize = [&](ZelPropertyID id) {
@@ -274,7 +273,7 @@ double DefaultSharpnessOf(uint32_t lookset) {
 void Paste::CompleteSharpness() {
   if (lookset_ != kLooksetCustom) return;
   if (!photo_.status.parsed) {
-    photo_.pending.pastedPreset = true;  // for the first refresh that can read the file
+    photo_.pending.pastedPreset = true;  // a file that the engine does not know yet: the refresh that does goes on here
   } else if (hadCustom_) {
     return;  // the photo keeps that of its last custom Lookset
   }
@@ -321,7 +320,7 @@ ZelError zel::PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe&
   const ChangeScope change(photo);
   if (RawClassesDiffer(photo.facts.fileKind, recipe.fileKind())) return kZelError_NotCompatible;
   auto pasted = CloneOf(recipe);
-  pasted->SetNeedsConversion(recipe.needsConversion());
+  pasted->SetNeedsConversion(recipe.needsConversion());  // an HDR recipe in the older form, which clones do not tell
   return Paste(photo, retouching, std::move(pasted)).Run();
 }
 
