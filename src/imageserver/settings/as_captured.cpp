@@ -33,8 +33,10 @@ bool IsGeometryAsCaptured(const PhotoState& photo) {
   ZelInitGeometryParam(&captured);
   view.ReadRecord(prop::GeometryRecord, &used);
   const bool isTrimmed = used.valid == 1;
-  if (!isTrimmed && !IsTurned(used.fineAngle) && !IsTurned(view.GetOr(prop::FineRotation, 0))) return true;
-  return photo.parse->ReadRecord(prop::GeometryRecord, &captured) && ZelIsSameGeometryParam(&captured, &used);
+  const bool isTurned = IsTurned(used.fineAngle) || IsTurned(view.GetOr(prop::FineRotation, 0));
+  if (!isTrimmed && !isTurned) return true;  // hosts know it so, even if the camera had trimmed the photo
+  const bool wasTrimmedByCamera = photo.parse->ReadRecord(prop::GeometryRecord, &captured);
+  return wasTrimmedByCamera && ZelIsSameGeometryParam(&captured, &used);
 }
 
 bool IsSameCurve(const ZelToneCurve& a, const ZelToneCurve& b) {
@@ -158,7 +160,8 @@ bool DiffersFromShot(const PhotoState& photo) {
   return IsRetouched(photo) || !HoldsForEdits(photo, [&](ZelPropertyID id) { return DevelopsAsCaptured(photo, id); });
 }
 
-// The settings of the library count as captured, but the camera did not know them.
+// The settings of the library count as captured, but the camera did not know them. Without them the photo would start
+// with its `defaults`.
 bool StartsAsShot(const PhotoState& photo) {
   if (!photo.facts.library) return true;
   const std::vector<ZelPropertyID> ids = photo.facts.library->GetIDsWithValue();
@@ -238,7 +241,8 @@ ZelError zel::IsRecipeModifiedEx(PhotoState& photo, uint32_t mode, uint32_t* fla
 ZelError zel::CanUseEmbeddedJpegForPreview(PhotoState& photo, uint32_t* flag) {
   *flag = 0;
   const LockScope scope(*photo.lock);
-  if (Refresh(photo) != kZelError_None || !HasLargePreview(photo) || DiffersFromShot(photo)) return kZelError_None;
+  if (Refresh(photo) != kZelError_None) return kZelError_None;  // the develop that a host asks for instead tells why
+  if (!HasLargePreview(photo) || DiffersFromShot(photo)) return kZelError_None;
   // DiffersFromShot passes over values that have no effect, as those of settings that are switched off. Here hosts
   // expect that they count too, but for the crop and for lens corrections.
   const auto isSame = [&](ZelPropertyID id) {

@@ -34,11 +34,18 @@ using namespace zel;
 namespace {
 
 // Index codes that ask for some of the layers.
-enum LayerIndex : uint32_t { AsCaptured = 241, AsStored = 242, EditsOnly = 243, WithoutEdits = 244 };
+enum LayerIndex : uint32_t {
+  AsCaptured = 241,    // no edits, saved or not
+  AsStored = 242,      // only what was saved
+  EditsOnly = 243,     // only what was not saved yet
+  WithoutEdits = 244,  // what was saved, else as shot
+};
 
 // Answers that stand in no layer.
 constexpr uint32_t kSpaceOfEmbeddedProfile = 48;  // of kZelPropertySourceColorSpace
-constexpr uint32_t kFormatWithRawSizes = 7;  // of kZelPropertyLensDataFileID, which the lens look-up has written over
+// Of kZelPropertyLensDataFileID. Hosts know files with a choice of RAW sizes by this recording format, also after the
+// look-up of the lens has put a file of lens data in its place.
+constexpr uint32_t kFormatWithRawSizes = 7;
 
 ZelLayers SelectLayers(ZelLayers layers, uint32_t index) {
   if (index == AsCaptured || index == AsStored || index == WithoutEdits) layers.memory = nullptr;
@@ -146,7 +153,7 @@ bool PropertyRead::PhotoOffers() {
       return facts.fileKind == kZelFileKind_HEIF || OffersHDRMode(photo_);
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyChromaticAberrationRed:
-    case kZelPropertyChromaticAberrationBlue:
+    case kZelPropertyChromaticAberrationBlue:  // the restoration takes these faults out too, and those of diffraction
       return !facts.isRaw() || !ZelIsCVXEnabled(view, *photo_.parse);
     case kZelPropertyDiffractionCorrection:
       return OffersDiffractionCorrection(photo_) && !ZelIsCVXEnabled(view, *photo_.parse);
@@ -256,9 +263,10 @@ ZelError PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
     if (!photo_.model) return kZelError_DataMissing;
     ZelModelCurves curves{};
     Check(photo_.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, &curves));
-    if (!view.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;  // only points behind `count` stay
-    // Curves for ordinary and for HDR developing. The record takes 16 points: the first ones of an ordinary curve, and
-    // as many spread over an HDR curve, which has up to 64.
+    // Of the record in use only the points behind `pointCount` stay.
+    if (!view.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;
+    // The record gets the curve of the camera model, for ordinary or for HDR developing. It takes 16 points: the first
+    // ones of an ordinary curve, and as many spread over an HDR curve, which has up to 64.
     const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;
     const ZelCurvePoints& curve = hdr ? curves.hdrLevels : curves.tone;
     const uint32_t all = std::min<uint32_t>(curve.count, hdr ? 64 : 16), count = std::min<uint32_t>(all, 16);
@@ -339,6 +347,7 @@ ZelError PropertyRead::Value() {
 
 }  // namespace
 
+// A photo that cannot be read is answered as a code here. A ReadyScope would throw it.
 ZelError zel::ReadPropertySize(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t* valueType,
                                uint32_t* size) {
   const LockScope scope(*photo.lock);

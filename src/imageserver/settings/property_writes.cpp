@@ -199,8 +199,8 @@ Reply PropertyWrite::PresetParameter() {
   const bool mayBeRaw =
       photo_.facts.isRaw() || (!photo_.status.parsed && photo_.facts.fileKind == kZelFileKind_Unknown);
   if (!mayBeRaw || !ZelIsPresetParameterId(id)) return kGoOn;
-  ZelPresetBlock unused{};  // tells a wrong size before anything is written
-  ZelError error = ZelSetPresetBlockField(unused, id, size, data);
+  ZelPresetBlock probe{};  // tells a wrong size before anything is written
+  ZelError error = ZelSetPresetBlockField(probe, id, size, data);
   if (error == kZelError_None) error = Write();
   return error == kZelError_None ? WritePresetParameter(photo_, id, size, data) : error;
 }
@@ -211,7 +211,7 @@ Reply PropertyWrite::ImageLimitedMode() {
   if (!photo_.status.parsed) return kZelError_None;
   photo_.parse->SetIfHeld(prop::CachedImageLimitedMode, photo_.modes.limited);
   SetupAtCaptureRecipe(photo_);
-  // The stored settings do not count in this mode. The mark has the first refresh after it read them again.
+  // The stored settings do not count in this mode. When it ends, the mark makes the refresh read them again.
   if (photo_.file) photo_.file = CreateMemoryRecipe(photo_.facts);
   photo_.status.readInLimitedMode = true;
   return photo_.modes.limited != 0 ? kZelError_None : Refresh(photo_);
@@ -338,8 +338,9 @@ ZelError PropertyWrite::WriteSetting() {
       return photo_.modes.hdr > 0 ? kIgnored : Write();
     case kZelPropertyColorSpace: {
       const uint32_t space = Value<uint32_t>();
-      if (space == kNoValue || (photo_.parse && (photo_.modes.hdr == 1 || photo_.facts.fileKind == kZelFileKind_HEIF)))
-        return kIgnored;  // HDR pictures have the colours of BT.2020
+      if (space == kNoValue) return kIgnored;  // hosts know it so
+      const bool isHDR = photo_.modes.hdr == 1 || photo_.facts.fileKind == kZelFileKind_HEIF;
+      if (isHDR && photo_.parse) return kIgnored;  // such pictures have the colours of BT.2020
       if (space == 0 && photo_.parse) Replace(photo_.parse->GetOr(prop::ColorSpace, 1));  // that of the file
       return Write();
     }
@@ -373,6 +374,7 @@ ZelError zel::WriteProperty(PhotoState& photo, ZelPropertyID id, uint32_t index,
 ZelError zel::WritePropertyState(PhotoState& photo, ZelPropertyID id, uint32_t state) {
   const ChangeScope scope(photo);
   CZelCombinedRecipe view(photo.layers());
+  // As for the amounts (RulesOfLens): a correction that no develop makes cannot be switched on.
   const auto isMissing = [&](auto setting) {
     return IsMissingLensCorrection(view, photo.atCapture.get(), setting, view.GetOr(setting, 0));
   };
