@@ -23,18 +23,19 @@ ZelRef<CZelObject> CZelImageServer::Clone() const {
 
 ZelError CZelImageServer::GetMemoryRecipe(CZelRecipe& recipe) { return zel::GetMemoryRecipe(*this, recipe); }
 
-// ---- properties: those of the selected group of part adjustments are the editing mode's while one is open ----
-// The lock holds that mode open until the answer is complete.
+// ---- properties ----
+// While part adjustments are open, their editing server answers for the settings of the selected group. The lock keeps
+// it open until the answer is complete.
 
 ZelError CZelImageServer::GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) {
   const LockScope scope(*lock);
-  if (CZelObject* group = retouching.GroupThatHolds(id)) return group->GetPropertySize(id, index, valueType, size);
+  if (CZelObject* editor = retouching.EditorThatHolds(id)) return editor->GetPropertySize(id, index, valueType, size);
   return ReadPropertySize(*this, id, index, valueType, size);
 }
 
 ZelError CZelImageServer::GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
   const LockScope scope(*lock);
-  if (CZelObject* group = retouching.GroupThatHolds(id)) return group->GetPropertyData(id, index, size, data);
+  if (CZelObject* editor = retouching.EditorThatHolds(id)) return editor->GetPropertyData(id, index, size, data);
   return ReadProperty(*this, id, index, size, data);
 }
 
@@ -42,21 +43,21 @@ ZelError CZelImageServer::GetRetainedPropertyObject(ZelPropertyID id, uint32_t i
   const LockScope scope(*lock);
   uint32_t type = 0, size = 0;
   if (const ZelError error = GetPropertySize(id, index, &type, &size); error != kZelError_None) return error;
-  if (type != CZelAnyValue::kObject) return kZelError_NotSupported;
+  if (type != CZelAnyValue::kObject) return kZelError_NotSupported;  // as all settings of a group
   object = CZelCombinedRecipe(layers()).LendObject(id);
   return object ? kZelError_None : kZelError_NotSupported;
 }
 
-// Tells of the photo alone, even when the editing mode has a value.
+ZelError CZelImageServer::GetPropertyState(ZelPropertyID id, uint32_t* state) {
+  const LockScope scope(*lock);
+  if (CZelObject* editor = retouching.EditorThatHolds(id)) return editor->GetPropertyState(id, state);
+  return ReadPropertyState(*this, id, state);
+}
+
+// Hosts know it so: these two tell of the photo alone, also while part adjustments are open.
 ZelError CZelImageServer::HasPropertyData(ZelPropertyID id, uint32_t* has) {
   const LockScope scope(*lock);
   return CZelCombinedRecipe(layers()).HasPropertyData(id, has);
-}
-
-ZelError CZelImageServer::GetPropertyState(ZelPropertyID id, uint32_t* state) {
-  const LockScope scope(*lock);
-  if (CZelObject* group = retouching.GroupThatHolds(id)) return group->GetPropertyState(id, state);
-  return ReadPropertyState(*this, id, state);
 }
 
 ZelError CZelImageServer::IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefault) {
@@ -65,8 +66,8 @@ ZelError CZelImageServer::IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isD
 
 ZelError CZelImageServer::SetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data) {
   const LockScope scope(*lock);
-  if (CZelObject* group = retouching.GroupThatHolds(id)) {
-    const ZelError error = group->SetPropertyData(id, index, size, data);
+  if (CZelObject* editor = retouching.EditorThatHolds(id)) {
+    const ZelError error = editor->SetPropertyData(id, index, size, data);
     return error == kZelError_None ? retouching.CommitCopyStamp() : error;
   }
   const ZelError error = WriteProperty(*this, id, index, size, data);
@@ -76,8 +77,8 @@ ZelError CZelImageServer::SetPropertyData(ZelPropertyID id, uint32_t index, uint
 
 ZelError CZelImageServer::SetPropertyState(ZelPropertyID id, uint32_t state) {
   const LockScope scope(*lock);
-  if (CZelObject* group = retouching.GroupThatHolds(id)) {
-    const ZelError error = group->SetPropertyState(id, state);
+  if (CZelObject* editor = retouching.EditorThatHolds(id)) {
+    const ZelError error = editor->SetPropertyState(id, state);
     return error == kZelError_None ? retouching.CommitCopyStamp() : error;
   }
   return WritePropertyState(*this, id, state);
@@ -127,7 +128,7 @@ ZelError CZelImageServer::ProcessImageWithImageEx(CZelImage& input, kZelProcessS
 ZelError CZelImageServer::ProcessImageArrayWithImageArrayEx(CZelImageArray& inputs, kZelProcessSequenceType sequence,
                                                             kZelProcessLV level, tagZelRect rect, tagZelSize size,
                                                             CZelProcessImageInfo* info, Images& images) {
-  if (!info) return kZelError_NullPointer;
+  if (!info) return kZelError_NullPointer;  // hosts know it so
   const ZelDevelopRequest request{
       .sequence = sequence, .level = level, .rect = rect, .outputSize = size, .info = info, .retouching = &retouching};
   images = RunProcessImageArray(*this, request, inputs);

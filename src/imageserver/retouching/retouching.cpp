@@ -38,19 +38,21 @@ ZelRef<CZelCopyStampHistoryData> FittedToPhoto(ZelRef<CZelCopyStampHistoryData> 
   return ZelHistoryFits(parse, *history) ? history : ScaleStampHistory(*history, ZelHistorySizeOf(parse));
 }
 
-// What nobody has touched stays as it was stored, in the geometry in which it was made.
+// The edits are merged into the stored history: what nobody has touched stays as it was stored, in the geometry in
+// which it was made.
 void Store(PhotoLayers& photo, const CZelCopyStampServer::Edited& edited, const tagZelSize& madeAt) {
   const auto* stored = CZelCombinedRecipe(photo.layersWithoutProcess()).GetObject<CZelCopyStampHistoryData>(edited.id);
-  // A recipe from outside can hold stamps where part adjustments belong, and the other way round.
+  // A recipe from outside can hold stamps where part adjustments belong, and the other way round. That is replaced:
+  // merged with itself, a history stays as it is.
   const bool isSameKind = stored && stored->type() == edited.history->type();
   const auto merged = (isSameKind ? stored : edited.history)->MergeFrom(*edited.history);
-  constexpr ZelStateWords kEdited{.state = {}, .state2 = 0, .state3 = {}};
+  constexpr ZelStateWords kEdited{.state = {}, .state2 = 0, .state3 = {}};  // as SetPropertyData marks a value
   Check(photo.memory->AdoptPropertyValue(edited.id, kEdited,
                                          CZelAnyValue::OfObject(FittedToPhoto(merged, madeAt, photo.parse.get()))));
 }
 
 // Tells the stamp and dust histories of the memory recipe which RAW size they belong to.
-void SetHistoryScaleTags(CZelRecipe& memory, const FileFacts& facts) {
+void StoreRawSizeOfHistories(CZelRecipe& memory, const FileFacts& facts) {
   if (!facts.rawSizes) return;
   for (const ZelPropertyID id : {kZelPropertyCopyStampHistory, kZelPropertyDustDeleteHistory})
     if (auto* history = As<CZelCopyStampHistoryData>(static_cast<CZelObject*>(memory.EditValue(id))))
@@ -58,7 +60,7 @@ void SetHistoryScaleTags(CZelRecipe& memory, const FileFacts& facts) {
 }
 
 // A photo without dust data gets no empty history: it would count as edited.
-void StoreDustDeletionAndScale(PhotoState& photo, const CZelCopyStampServer& editing) {
+void StoreDustDeletionAndRawSize(PhotoState& photo, const CZelCopyStampServer& editing) {
   const CZelCopyStampHistoryData* dust = editing.GetDustDeleteHistory();
   if (!dust) return;  // only the mode for stamps has one
   const bool wasStored = photo.memory->HasValue(kZelPropertyDustDeleteHistory) ||
@@ -68,12 +70,12 @@ void StoreDustDeletionAndScale(PhotoState& photo, const CZelCopyStampServer& edi
     const auto stored = FittedToPhoto(dust->CloneFull(), madeAt, photo.parse.get());
     Check(photo.memory->SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, stored.get()));
   }
-  SetHistoryScaleTags(*photo.memory, photo.facts);
+  StoreRawSizeOfHistories(*photo.memory, photo.facts);
 }
 
 void Commit(PhotoState& photo, CZelCopyStampServer& editing) {
   for (const CZelCopyStampServer::Edited& edited : editing.Commit()) Store(photo, edited, editing.photoSize());
-  StoreDustDeletionAndScale(photo, editing);
+  StoreDustDeletionAndRawSize(photo, editing);
   if (As<CZelPartAdjustmentServer>(&editing)) {
     CZelCombinedRecipe settings(photo.layersWithoutProcess());
     const ZelPartAdjustmentState state = ZelCollectPartAdjustmentState(settings);
@@ -98,11 +100,12 @@ PartPictures PicturesForStroke(CZelImageArray& images, const CZelImage* shown, I
   if (!shown) shown = plain;
   if (!RgbView16::Of(*shown, RgbView16::Grey::Taken)) throw CZelException(kZelError_NotSupported);
 
-  // Hosts bring the second picture once the moire group has strokes. Its first one changes nothing until then.
+  // Hosts bring the picture with its moire reduced once the moire group has strokes. The first stroke of that group is
+  // rendered without it, and shows nothing yet.
   const bool showsMoireGroup = ZelIsGroupShown(ZelCollectPartAdjustmentState(settings), kZelMoireGroup);
   if (showsMoireGroup && !withoutMoire) throw CZelException(kZelError_PartMissing);
   const PartPictures pictures{*plain, withoutMoire ? *withoutMoire : *plain};
-  // That group blends the two pixel by pixel.
+  // The moire group blends both pictures pixel by pixel, so they need the same size.
   const bool isForMoireGroup = group == kZelMoireGroup + 1;  // hosts count from 1
   if (showsMoireGroup || isForMoireGroup)
     for (const CZelImage* picture : {&pictures.plain, &pictures.withoutMoire})
@@ -140,11 +143,14 @@ ZelError Retouching::PaintPart(Stroke stroke, CZelImageArray& images, CZelImage:
   const auto paint = [&](CZelPartAdjustmentServer& editing) {
     CZelCombinedRecipe settings(photo_.layersWithoutProcess());
     const PartPictures pictures = PicturesForStroke(images, image.get(), settings, editing.selectedGroup());
-    Check((editing.*stroke)(nullptr, point, point));
+    Check((editing.*stroke)(nullptr, point, point));  // only records the stroke, which has no source; Render shows it
     const WorkerLimit limit(WorkersForSize(ValidSizeOf(pictures.plain)));
     const ZelError error = Guarded([&] {
       Commit(photo_, editing);
-      if (!image) image = pictures.plain.Duplicate(), offset = {0, 0};
+      if (!image) {
+        image = pictures.plain.Duplicate();
+        offset = {0, 0};
+      }
       return editing.Render(ZelCollectPartAdjustmentState(settings), *image, {offset.x, offset.y}, pictures.plain,
                             pictures.withoutMoire);
     });
@@ -175,7 +181,7 @@ ZelError Retouching::StartCopyStampProcess(uint32_t wanted) {
 ZelError Retouching::StartCopyStampProcessEx(uint32_t wanted) {
   if (wanted > kSecondImage) return kZelError_NullPointer;
   const LockScope scope(*photo_.lock);
-  canReset_ = wanted != kSecondImage;
+  lastNumberAllowsReset_ = wanted != kSecondImage;
   return StartCopyStampProcess(wanted);
 }
 
@@ -190,8 +196,8 @@ ZelError Retouching::EndCopyStampProcess() {
 
 ZelError Retouching::ResetCopyStampProcess() {
   const LockScope scope(*photo_.lock);
-  const bool isFromSecondImage = As<CZelFocusStackingServer>(server_.get());
-  if (!canReset_ || isFromSecondImage) return kZelError_NullPointer;
+  const bool isFromSecondImage = As<CZelFocusStackingServer>(server_.get());  // whatever number was given since
+  if (!lastNumberAllowsReset_ || isFromSecondImage) return kZelError_NullPointer;
   return WhileEditing([&](CZelCopyStampServer& before) {
     const auto editing = MakeEditingServer(parts() ? kParts : kStamps);
     editing->TakeBrushFrom(before);
@@ -258,7 +264,7 @@ ZelError Retouching::ApplyDustDeleteData(CZelImage& image) {
     if (const ZelError error = PrepareLensCorrectionData(*photo_.process, settings); error != kZelError_DataMissing)
       Check(error);
     const ZelError error = editing.ApplyDustDeleteData(image, ZelDustDeleteParameters::Of(settings));
-    StoreDustDeletionAndScale(photo_, editing);  // after a failure too, whose code the history keeps
+    StoreDustDeletionAndRawSize(photo_, editing);  // after a failure too, whose code the history keeps
     return error;
   });
 }
@@ -312,7 +318,7 @@ ZelError Retouching::ApplyAllCopyStamp(CZelImage* image) { return Navigate(&CZel
 
 // ---- where the settings and the runs of the photo meet an open mode ----
 
-CZelObject* Retouching::GroupThatHolds(ZelPropertyID id) const {
+CZelObject* Retouching::EditorThatHolds(ZelPropertyID id) const {
   return IsPartAdjustmentProperty(id) ? parts() : nullptr;
 }
 

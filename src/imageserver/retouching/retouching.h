@@ -21,11 +21,10 @@ class Retouching {
 
   // ---- beginning and ending; modes are 0 copy stamp, 1 part adjustments, 2 from a second image ----
   ZelError StartCopyStampProcess(uint32_t wanted);
-  // The same, for hosts that go by numbers. Only they can reset a mode, and only after 0 or 1, whatever mode is open:
-  // of mode 2 nothing is stored from which it could start anew.
+  // The same, for hosts that go by numbers. Only they can reset a mode.
   ZelError StartCopyStampProcessEx(uint32_t wanted);
   ZelError EndCopyStampProcess();
-  // Drops what was not committed.
+  // Drops what was not committed. Answers 96 in mode 2, of which nothing is stored from which it could start anew.
   ZelError ResetCopyStampProcess();
   ZelError IsCopyStampMode(uint32_t* flag);
   ZelError CommitCopyStamp();
@@ -58,7 +57,8 @@ class Retouching {
   bool isOpen() const { return static_cast<bool>(server_); }
   // While part adjustments are open, the editing server holds the five settings of the selected group: they are read
   // and written there, and then committed. Null for other settings, and in other modes.
-  CZelObject* GroupThatHolds(ZelPropertyID id) const;
+  CZelObject* EditorThatHolds(ZelPropertyID id) const;
+  // For a setting that an editing server holds.
   ZelError RevertGroupSetting(ZelPropertyID id);
   // `direction` is the value of kZelPropertyQuarterTurn.
   void FollowQuarterTurn(uint32_t direction);
@@ -81,7 +81,9 @@ class Retouching {
 
   PhotoState& photo_;
   ZelRef<CZelCopyStampServer> server_;  // while a mode is open
-  bool canReset_ = false;               // the last number of StartCopyStampProcessEx was 0 or 1
+  // Hosts know it so: resets are refused until a mode was started by its number, and after number 2, even where that
+  // left another mode open.
+  bool lastNumberAllowsReset_ = false;
 };
 
 }  // namespace zel

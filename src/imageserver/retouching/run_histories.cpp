@@ -10,7 +10,8 @@ using namespace zel;
 
 namespace {
 
-// The levels of staged work at which each kind of edit is played.
+// The levels at which each kind of edit is played, as hosts know them. `Later` are all but the first: work that has no
+// levels belongs there too.
 struct PlayedAt {
   Levels stamps, adjustments, dust;
 };
@@ -39,7 +40,8 @@ PlayedAt LevelsOf(uint32_t sequence) {
 }  // namespace
 
 void ZelConvertHistoriesForRun(CZelPropertyServer& run, const ZelDevelopRequest& request, double scale) {
-  if (request.source != kZelImageSrc_FullView) return;
+  if (request.source != kZelImageSrc_FullView) return;  // thumbnails and previews show no retouching
+
   std::optional<CZelCopyStampCoordinateAxisConverter> made;  // most photos need none
   const auto converter = [&]() -> auto& {
     return made ? *made : made.emplace(ZelRef<CZelPropertyServer>::Retain(&run), scale);

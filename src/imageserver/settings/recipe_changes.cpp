@@ -248,7 +248,7 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
 
 ZelError zel::RevertRecipeItemToCaptured(PhotoState& photo, Retouching& retouching, ZelPropertyID id) {
   const ChangeScope scope(photo);
-  if (retouching.GroupThatHolds(id)) return retouching.RevertGroupSetting(id);
+  if (retouching.EditorThatHolds(id)) return retouching.RevertGroupSetting(id);
   return RevertWithCurve(photo, id);
 }
 
