@@ -117,7 +117,7 @@ void Setup::SetColourSpace() {
 void Setup::SetHDRMode() {
   hdr_ = isRaw_ ? parse_.GetOr(prop::IsHDRShot, 0) == 1 : photo_.facts.fileKind == kZelFileKind_HEIF;
   to_.SetDefaultIfHeld(prop::HDRMode, hdr_);
-  if (isRaw_) to_.SetIfHeld(prop::HDRMode, hdr_);  // a setting in recipes, not a default value
+  if (isRaw_) to_.SetIfHeld(prop::HDRMode, hdr_);  // hosts know it so: in recipes of RAW photos it counts as an edit
 }
 
 void Setup::SetRawSize() {
@@ -139,18 +139,19 @@ void Setup::SetWhiteBalance() {
 }
 
 void Setup::SetLevels() {
-  to_.SetDefaultIfHeld(prop::LooksetID, kLooksetStandard);  // the module of the model may ask for it
+  // First, as the module of the camera may look for it in `view`.
+  to_.SetDefaultIfHeld(prop::LooksetID, kLooksetStandard);
   ZelLevelRecord levels{}, modelLevels{};
   levels.levels = kZelDefaultPresetLevels;
   auto middle = static_cast<uint32_t>(levels.levels.middle);
-  ZelModelLevelPoints model{};
+  ZelModelLevelPoints told{};
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
-  if (photo_.model && photo_.model->GetDevelopPropertyData(view, kZelPropertyModelLevelPoints, 0, sizeof model,
-                                                           &model) == kZelError_None) {
-    const int32_t count = std::min(int32_t{model.pointCount}, 10);
-    for (int32_t i = 0; i < count; ++i)  // stored records hold at most 10 of them, and a point count of 0
-      modelLevels.points[i] = {static_cast<double>(model.curve.x[i]), static_cast<double>(model.curve.y[i])};
-    middle = model.middleLevel;
+  if (photo_.model && photo_.model->GetDevelopPropertyData(view, kZelPropertyModelLevelPoints, 0, sizeof told, &told) ==
+                          kZelError_None) {
+    const int32_t count = std::min(int32_t{told.pointCount}, 10);  // files know no more, and a `pointCount` of 0
+    for (int32_t i = 0; i < count; ++i)
+      modelLevels.points[i] = {static_cast<double>(told.curve.x[i]), static_cast<double>(told.curve.y[i])};
+    middle = told.middleLevel;
   }
   parse_.SetIfHeld(prop::ExposureBase, middle);
   levels.levels.white *= std::exp2(parse_.GetOr(prop::WhiteLevelBias, 0.0));
@@ -205,7 +206,7 @@ void Setup::SetTrimming() {
   ZelGeometryParam geometry;
   ZelInitGeometryParam(&geometry);
   if (!parse_.ReadRecord(prop::GeometryRecord, &geometry))
-    geometry.orientation = parse_.GetOr(prop::Orientation, 0);  // in which the aspect ratio counts
+    geometry.orientation = parse_.GetOr(prop::Orientation, 0);  // the aspect ratio is that of the picture turned so
   to_.SetDefaultIfHeld(prop::GeometryRecord, geometry);
 }
 
@@ -215,7 +216,7 @@ void Setup::SetAutoBrightness() {
   SetCapturedState(to_, prop::AutoBrightness, parse_.GetOr(prop::AsShotAutoBrightnessOn, 0) == 1);
 }
 
-// What counts for a photo is the block of its Lookset. The single settings hold the same, as hosts compare those.
+// A photo is developed with the block of its Lookset. The single settings hold the same, as hosts compare those.
 void Setup::FollowLookset() {
   ZelPresetBlock block;
   if (isRaw_ && ReadPresetBlock(to_, ZelLooksetPropertyId(to_.GetOr(prop::LooksetID, kNoLookset)), &block))
@@ -234,7 +235,8 @@ void Setup::TakeLibrarySettings() {
   TakeLibrarySharpness(*library);
 }
 
-// The blocks count, so it goes into them too: that of the shot, and that of the look with which the photo starts.
+// A photo is developed with the sharpness in the block of its Lookset, so that of the library goes there too: into the
+// block as shot, and into that of the look with which the photo starts.
 void Setup::TakeLibrarySharpness(CZelRecipe& library) {
   uint32_t mode = 0;
   if (library.Get(prop::SharpnessMode, &mode) != kZelError_None) return;
@@ -269,21 +271,17 @@ void SetShotSetting(PhotoState& photo, uint32_t value) {
 }
 
 void WriteDefaultLensSettings(const PhotoLayers& photo, CZelRecipe& recipe) {
-  const auto setOff = [&recipe]<class T>(Property<T> property, const std::type_identity_t<T>& value) {
-    recipe.SetDefaultIfHeld(property, value);
-    SetCapturedState(recipe, property.id, 0);
-  };
   recipe.SetDefaultIfHeld(prop::SubjectDistance, 2.109375);  // hosts expect just this number
   recipe.SetDefaultIfHeld(prop::FocalLengthOverride, photo.parse->GetOr(prop::FocalLength, 0.0));
-  setOff(prop::VignettingCorrection, 100.0);
-  setOff(prop::ChromaticAberrationCorrection, 100.0);
+  SetCapturedValue(recipe, prop::VignettingCorrection, 100.0, 0);
+  SetCapturedValue(recipe, prop::ChromaticAberrationCorrection, 100.0, 0);
   recipe.SetDefaultIfHeld(prop::PurpleFringeCorrection, 0);
   recipe.SetDefaultIfHeld(prop::DiffractionCorrection, 0);
-  setOff(prop::DistortionCorrection, 100.0);
-  setOff(prop::RestorationAmount, 50.0);
+  SetCapturedValue(recipe, prop::DistortionCorrection, 100.0, 0);
+  SetCapturedValue(recipe, prop::RestorationAmount, 50.0, 0);
   recipe.SetDefaultIfHeld(prop::ChromaticAberrationRed, 0.0);
   recipe.SetDefaultIfHeld(prop::ChromaticAberrationBlue, 0.0);
-  setOff(prop::DistortionMode, 0);
+  SetCapturedValue(recipe, prop::DistortionMode, 0, 0);
 }
 
 }  // namespace zel

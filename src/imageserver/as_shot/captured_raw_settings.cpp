@@ -39,7 +39,7 @@ class RawSettings {
     SetRecordedSettings();
     SetPresetBlocks();
     if (hdr) UseHdrLevelsAsShot(photo_);
-    CopyWhenPresent(prop::WhiteBalanceMode, prop::WhiteBalanceMode);
+    CopyWhenPresent(prop::WhiteBalanceMode, prop::WhiteBalanceMode);  // the module of the camera can tell one
     SetDualPhotodiodeSettings();
     SetFrameSelection();
   }
@@ -58,6 +58,7 @@ class RawSettings {
   void CopyWhenPresent(Property<T> from, Property<T> to) {
     if (T value{}; parse_.Get(from, &value) == kZelError_None) to_.SetDefaultIfHeld(to, value);
   }
+  // Leaves `value` as it is where the camera has no module, or that has no answer.
   template <class T>
   bool AskModel(ZelPropertyID id, T* value, uint32_t index = 0) {
     return photo_.model &&
@@ -105,7 +106,7 @@ void RawSettings::SetLimitedMovieSettings() {
   to_.SetDefaultIfHeld(prop::LimitedModeValue2, 0);
   to_.SetDefaultIfHeld(prop::VignettingLocked, 1);
   to_.SetDefaultIfHeld(prop::ChromaticAberrationLocked, 1);
-  // The neutral curves and colours stay.
+  // Takes out what limited mode hides. A gamut table hides curves and colours too, but they are neutral and stay.
   ResetHeldEdits(to_, /*usesGamutTable=*/false, GetModelIndex(photo_.facts.modelID));
 }
 
@@ -141,7 +142,7 @@ void RawSettings::SetSharpness() {
     to_.SetDefaultIfHeld(prop::SharpnessFineness, usual[0]);
     to_.SetDefaultIfHeld(prop::SharpnessThreshold, usual[1]);
   }
-  CopyWhenPresent(prop::SharpnessFineness, prop::SharpnessFineness);
+  CopyWhenPresent(prop::SharpnessFineness, prop::SharpnessFineness);  // what was recorded goes before what is usual
   CopyWhenPresent(prop::SharpnessThreshold, prop::SharpnessThreshold);
 }
 
@@ -166,7 +167,7 @@ ZelPresetBlock RawSettings::RecordedBlock() {
   return block;
 }
 
-// These count for the photo: in the end the single settings become those in the block of its Lookset.
+// A photo is developed with the block of its Lookset. In the end the single settings become those in that block.
 void RawSettings::SetPresetBlocks() {
   for (const uint32_t lookset : {kLookset135, kLooksetStandard, kLooksetPortrait, kLooksetLandscape, kLooksetNeutral,
                                  kLooksetExact, kLooksetMonochrome, kLooksetFine}) {

@@ -10,9 +10,16 @@ void SetCapturedRecord(CZelRecipe& recipe, ZelPropertyID id, const T& record) {
   IfHeld(recipe.SetDefaultPropertyData(id, 0, sizeof record, &record));
 }
 
-inline void SetCapturedState(CZelPropertyContainer& recipe, ZelPropertyID id, uint32_t state) {
-  IfHeld(recipe.SetPropertyValue(
-      id, {.state = state, .state2 = CZelProperty::kCaptured, .state3 = CZelProperty::kCaptured}, 0, nullptr));
+constexpr ZelStateWords CapturedWords(uint32_t state) {
+  return {.state = state, .state2 = CZelProperty::kCaptured, .state3 = CZelProperty::kCaptured};
+}
+// The state of a setting tells whether it is switched on.
+inline void SetCapturedState(CZelRecipe& recipe, ZelPropertyID id, uint32_t state) {
+  IfHeld(recipe.SetPropertyValue(id, CapturedWords(state), 0, nullptr));
+}
+template <class T>
+void SetCapturedValue(CZelRecipe& recipe, Property<T> property, const std::type_identity_t<T>& value, uint32_t state) {
+  IfHeld(recipe.SetPropertyValue(property.id, CapturedWords(state), sizeof value, &value));
 }
 
 }  // namespace zel

@@ -4,6 +4,7 @@
 
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
+#include "imageserver/as_shot/captured_values.h"
 #include "imageserver/rules/file_rules.h"
 #include "lens/data/lens_entry.h"
 #include "lens/debug_config.h"
@@ -41,7 +42,7 @@ class CapturedLensSettings {
 
  private:
   void WriteCorrections(const ZelLensParam& camera) {
-    if (camera.bApplyVignetting == 1)
+    if (camera.bApplyVignetting == 1)  // of a recent compact camera as if nothing was recorded
       Set(prop::VignettingCorrection, isRecentCompact_ ? 100.0 : camera.vignettingValue, !isRecentCompact_);
     const uint32_t lens = parse_.GetOr(prop::LensID, 0);
     const bool alwaysTold = lens == 94 || lens == 95;  // hosts expect the amount also where it is off
@@ -52,15 +53,14 @@ class CapturedLensSettings {
     if (parse_.GetOr(prop::AsShotRestorationOn, 0) != 0) WriteRestoration(camera);
   }
   void WriteRestoration(const ZelLensParam& camera) {
+    // Files tell the gain in either place.
     const int32_t gain = camera.ImageRecoveryMaxGain != 0 ? camera.ImageRecoveryMaxGain : camera.DiffractionMaxGain;
     const double percent = ZelMapGainToPercent(gain, GetModelIndex(model_), parse_.GetOr(prop::ISOSpeed, 100));
     if (percent != 0) Set(prop::RestorationAmount, percent, 1);
   }
   template <class T>
   void Set(Property<T> property, const std::type_identity_t<T>& value, uint32_t state) {
-    IfHeld(photo_.atCapture->SetPropertyValue(
-        property.id, {.state = state, .state2 = CZelProperty::kCaptured, .state3 = CZelProperty::kCaptured},
-        sizeof value, &value));
+    SetCapturedValue(*photo_.atCapture, property, value, state);
   }
 
   PhotoState& photo_;
@@ -70,7 +70,7 @@ class CapturedLensSettings {
   const bool isRecentCompact_ = ZelIsRecentCompactModel(model_);
 };
 
-constexpr double kFarthest = 10.0;
+constexpr double kFarthest = 10.0;  // for kZelPropertySubjectDistance
 
 // Looks into the lens data of the engine, and answers as FindLensData does.
 std::optional<double> LookLensUp(PhotoState& photo) {
@@ -79,7 +79,7 @@ std::optional<double> LookLensUp(PhotoState& photo) {
   ZelLensDescription description = BuildLensDescription(view, *photo.cameraParameterData, kFarthest);
   const ZelLensDataDefaults defaults =
       EvaluateLensDataDefaults(description, HasValidLensEntry(&parse), parse.GetOr(prop::RecordedSubjectDistance, 0));
-  photo.facts.hasDistortionModes = description.isLens13Or490 == 1;
+  photo.facts.hasDistortionModes = description.isLens13Or490 == 1;  // the only lenses with a choice
   parse.SetIfHeld(prop::LensDataFlags, defaults.flags);
   parse.SetIfHeld(prop::LensDataFileID, description.restorationFileId);
   parse.SetIfHeld(prop::HasDistortionModes, photo.facts.hasDistortionModes);
