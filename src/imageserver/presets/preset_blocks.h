@@ -6,24 +6,25 @@
 
 namespace zel {
 
-// The id of the preset block of a Lookset. 0 for numbers that are none, and for nested Looksets, which have no block.
+// The id of the preset block of a Lookset, one for all user Looksets: a shot has at most one of them. 0 for numbers
+// that are none, and for nested Looksets, which have no block.
 ZelPropertyID ZelLooksetPropertyId(uint32_t lookset);
 
 // `id` is that of the block. False for 0 and for one that the settings lack: `block` then has the default levels and
-// nothing else.
+// nothing else. So does the part that a short record lacks.
 bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID id, ZelPresetBlock* block);
 
 // Changes all levels that a recipe holds: those in use, and those in the block of each Lookset.
 template <class Change>
 void ChangeLevels(CZelPropertyContainer& recipe, Change&& change) {
-  const auto write = [&](ZelPropertyID id, auto record) {
+  const auto changeIn = [&](ZelPropertyID id, auto record) {
     record.levels = kZelDefaultPresetLevels;
     if (!recipe.ReadRecord(id, &record)) return;
     change(record.levels);
     IfHeld(recipe.WriteRecord(id, record));
   };
-  write(kZelPropertyLevelRecord, ZelLevelRecord{});
-  for (const ZelPropertyID id : kSettingsWith<PresetBlock>) write(id, ZelPresetBlock{});
+  changeIn(kZelPropertyLevelRecord, ZelLevelRecord{});
+  for (const ZelPropertyID id : kSettingsWith<PresetBlock>) changeIn(id, ZelPresetBlock{});
 }
 
 // Levels of pasted records can still carry marks. Whatever is no bit depth counts as the usual one.

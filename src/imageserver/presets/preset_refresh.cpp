@@ -26,10 +26,10 @@ void TakeSharpness(ZelPresetBlock& to, const ZelPresetBlock& from) {
   to.outputSharpness = from.outputSharpness;
 }
 
+// The rest of a Lookset goes back at once (edits/set_back.cpp).
 void RevertSharpness(PhotoLayers& photo, PendingWork& pending, ICZelPropertyContainer& stored,
                      ICZelPropertyContainer& view) {
-  for (const uint32_t lookset : kZelPresetOrder) {
-    if (std::ranges::count(pending.revertedPresets, lookset) == 0) continue;
+  for (const uint32_t lookset : pending.revertedPresets) {
     const ZelPropertyID id = BlockIdOf(lookset, stored);
     ZelPresetBlock captured, block;
     if (!ReadPresetBlock(*photo.atCapture, id, &captured) || !ReadPresetBlock(view, id, &block)) continue;
@@ -51,7 +51,8 @@ void RebaseLevels(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
   if (!ZelHasBitDepthFlag(levels.bitDepth, kZelLevelsOfOtherPhoto)) return;
   const auto [lower, upper] = ZelHalfStopLevelRange(base, levels.level1, levels.white);
   levels.middle *= static_cast<double>(base) / pastedBase;
-  levels.middle = levels.middle <= lower ? lower : std::min(levels.middle, upper);  // where both cross, the lower one
+  levels.middle =
+      levels.middle <= lower ? lower : std::min(levels.middle, upper);  // where the limits cross, the lower one
   levels.bitDepth = ZelClearBitDepthFlag(levels.bitDepth, kZelLevelsOfOtherPhoto);
 }
 
@@ -65,8 +66,8 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   const double lowest = std::exp2(LowestStop(base)) * base;
   const double share = base / (kFull - lowest);
   double white = std::clamp(levels.white, 0.0, kFull), black = std::clamp(levels.level1, 0.0, kFull);
-  const bool hasBlack = black != 0;
-  const auto start = [&] { return hasBlack ? black : lowest; };  // levels without black keep the lowest stop
+  const bool hasBlack = black != 0;  // without any, the lowest stop stands for it
+  const auto start = [&] { return hasBlack ? black : lowest; };
 
   double middle = (white - start()) * share + start();
   const bool isNearWhite = white < halfStop * std::max(start(), middle);
@@ -74,7 +75,7 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
     middle = white / halfStop;
     black = middle - (white - middle) * share / (1 - share);  // can lie below 0 until the end
   }
-  const double darkest = black != 0 ? black : lowest;
+  const double darkest = black != 0 ? black : lowest;  // also a black that levels without any got just now
   const bool isNearBlack = middle < halfStop * darkest;
   if (isNearBlack) {
     middle = halfStop * darkest;
@@ -103,10 +104,10 @@ void RebasePastedLevels(PhotoLayers& photo, uint32_t pastedBase) {
 void MergeCustomPreset(CZelRecipe& memory, PendingWork& pending, ICZelPropertyContainer& stored) {
   ZelPresetBlock block, own;
   if (!ReadPresetBlock(memory, prop::PresetBlockCustom, &block)) return;
-  const bool isFromFile = ZelHasBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
-  if (!isFromFile && !pending.pastedPreset) return;
+  const bool isFromPresetFile = ZelHasBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
+  if (!isFromPresetFile && !pending.pastedPreset) return;
   const bool hasOwn = ReadPresetBlock(stored, prop::PresetBlockCustom, &own);
-  if (hasOwn && isFromFile) {
+  if (hasOwn && isFromPresetFile) {
     own.contrast = block.contrast;
     own.color1 = block.color1;
     own.color2 = block.color2;
@@ -123,7 +124,7 @@ void MergeCustomPreset(CZelRecipe& memory, PendingWork& pending, ICZelPropertyCo
 
 void StoreEarlySettings(CZelRecipe& memory, PendingWork& pending, ICZelPropertyContainer& stored,
                         ICZelPropertyContainer& view) {
-  for (const uint32_t lookset : kZelPresetOrder) {
+  for (const uint32_t lookset : kZelPresetOrder) {  // kNoLookset comes last, and can change one of these blocks again
     const ZelPropertyID id = BlockIdOf(lookset, stored);
     ZelPresetBlock block;
     if (!ReadPresetBlock(view, id, &block)) continue;
@@ -137,12 +138,12 @@ void StoreEarlySettings(CZelRecipe& memory, PendingWork& pending, ICZelPropertyC
   pending.earlyPresets.clear();
 }
 
-// The single settings become those in the block of the Lookset in use. They stay behind when it is set back, but rules
-// and comparisons ask them.
+// The single settings become those in the block of the Lookset in use. Changes of that block leave them behind, but
+// rules and comparisons ask them.
 void FollowLookset(CZelRecipe& memory, ICZelPropertyContainer& view) {
   ZelPresetBlock block;
   if (!ReadPresetBlock(view, ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kNoLookset)), &block)) return;
-  block.levels.bitDepth = view.GetOr(prop::LevelRecord, {}).levels.bitDepth;  // another one is no edit by itself
+  block.levels.bitDepth = view.GetOr(prop::LevelRecord, {}).levels.bitDepth;  // a different one alone is no edit
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) {
     const std::vector<uint8_t> single = ReadBytes(view, id);
     std::vector<uint8_t> value = single;

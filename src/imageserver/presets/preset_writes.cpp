@@ -51,7 +51,7 @@ bool TakeLooksetSettings(PhotoState& photo, uint32_t lookset) {
 ZelError WritePresetParameter(PhotoState& photo, ZelPropertyID id, uint32_t size, const void* data) {
   if (!photo.status.parsed) {
     const auto* bytes = static_cast<const uint8_t*>(data);
-    const uint32_t chosen = photo.memory->GetOr(prop::LooksetID, kNoLookset);  // none: the one that the file names
+    const uint32_t chosen = photo.memory->GetOr(prop::LooksetID, kNoLookset);  // which stands for the one of the file
     for (const uint32_t lookset : ZelPresetTargetList(chosen))
       KeepForLater(photo.pending.earlyPresets, {static_cast<int32_t>(lookset), id, {bytes, bytes + size}});
     return kZelError_None;
@@ -62,7 +62,7 @@ ZelError WritePresetParameter(PhotoState& photo, ZelPropertyID id, uint32_t size
   for (const uint32_t lookset : ZelPresetTargetList(inUse)) {
     const ZelPropertyID blockId = ZelLooksetPropertyId(lookset);
     ZelPresetBlock block{};
-    if (!view.ReadRecord(blockId, &block)) return kZelError_DataMissing;
+    if (!view.ReadRecord(blockId, &block)) return kZelError_DataMissing;  // a RAW photo has all of them
     ZelError error = ZelSetPresetBlockField(block, id, size, data);
     if (error == kZelError_None) error = photo.memory->SetPropertyData(blockId, 0, sizeof block, &block);
     if (error != kZelError_None) return error;
