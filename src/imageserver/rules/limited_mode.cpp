@@ -29,9 +29,9 @@ bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeSta
   if (state.modelIndex < kFirstWithDistortionAndHDR &&
       (id == kZelPropertyDistortionCorrection || id == kZelPropertyHDRMode))
     return false;
-  const bool ofTable = rule.Is(GamutTable);
-  if (!state.shotForGamutTable || state.hdr) return !ofTable;
-  if (!state.useGamutTable) return !ofTable || id == kZelPropertyUseGamutTable;
+  const bool canUseTables = state.shotForGamutTable && !state.hdr;  // HDR mode develops without them
+  if (!canUseTables) return !rule.Is(GamutTable);
+  if (!state.useGamutTable) return !rule.Is(GamutTable) || id == kZelPropertyUseGamutTable;  // the switch for them
   // The tables take the place of looks, curves and colours.
   return !rule.Is(OfLookset) && rule.group != kZelPropertyGroup_ColorAdjustment && id != kZelPropertyToneCurveSet &&
          id != kZelPropertyHDRMode;
@@ -40,18 +40,18 @@ bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeSta
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id) {
   ZelLensEntry lens{};
   settings.ReadRecord(prop::LensEntry, &lens);
-  const bool known = lens.Vignetting[0] != 0 && lens.lensID != 0;
+  const bool hasLensData = lens.Vignetting[0] != 0 && lens.lensID != 0;  // no lens is black in the middle
   switch (id) {
     case kZelPropertyDistortionCorrection:
-      return known && (lens.lensID & 0xFFFF) == kLensWithSecondId;  // the mode corrects no other lens
+      return hasLensData && (lens.lensID & 0xFFFF) == kLensWithSecondId;  // hosts know it so
     case kZelPropertyVignettingCorrection:
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyChromaticAberrationRed:
     case kZelPropertyChromaticAberrationBlue:
     case kZelPropertyVignettingLocked:
     case kZelPropertyChromaticAberrationLocked: {
-      constexpr uint32_t kWithoutData[] = {10, 13, 80, 81, 82, 94, 95, 124, 490};
-      return known && std::ranges::count(kWithoutData, lens.lensID) == 0 &&
+      constexpr uint32_t kLensesWithoutCorrection[] = {10, 13, 80, 81, 82, 94, 95, 124, 490};
+      return hasLensData && std::ranges::count(kLensesWithoutCorrection, lens.lensID) == 0 &&
              settings.GetOr(prop::IsTiltShiftLens, 0) == 0;
     }
     default:
@@ -65,44 +65,70 @@ ZelLimitedModeState LimitedModeStateOf(const PhotoState& photo) {
           view.GetOr(prop::HDRMode, 0) != 0, GetModelIndex(photo.facts.modelID)};
 }
 
-// Recipes that are made of the layer tell what is 0 or off here; all other settings are taken out.
-void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex) {
-  layer.SetStateIfHeld(prop::ColorMoireReduction, 0);
-  layer.SetIfHeld(prop::ToneCurveRow, 0);
-  layer.SetIfHeld(prop::LinearTone, 0);
-  layer.SetStateIfHeld(prop::DiffractionCorrection, 0);
-  layer.SetStateIfHeld(prop::RestorationAmount, 0);
-  layer.SetIfHeld(prop::PurpleFringeCorrection, 0);
-  if (modelIndex < kFirstWithDistortionAndHDR) {
-    layer.SetIfHeld(prop::HDRMode, 0);
-    layer.SetStateIfHeld(prop::DistortionCorrection, 0);
+namespace {
+
+bool IsHidden(const SettingRule& rule, bool usesGamutTable, uint32_t modelIndex) {
+  switch (rule.id) {
+    case kZelPropertySubjectDistance:
+      return false;  // no host sees it, but without one a photo with lens data cannot be developed
+    case kZelPropertyDistortionCorrection:
+      return modelIndex < kFirstWithDistortionAndHDR;
+    case kZelPropertyHDRMode:
+      return modelIndex < kFirstWithDistortionAndHDR || usesGamutTable;
+    case kZelPropertyToneCurveSet:
+      return usesGamutTable;
+    default:
+      break;
   }
-  ResetAll(layer, kSettingsOfGroup<kZelPropertyGroup_Retouching>);
-  ResetAll(layer, kSettingsOfGroup<kZelPropertyGroup_PartAdjustment>);
-  ResetAll(layer, {kZelPropertyUseLiraReference, kZelPropertyShotSetting});
-  if (!usesGamutTable) return;
-  layer.SetIfHeld(prop::HDRMode, 0);
-  layer.ResetIfHeld(prop::ToneCurveSet);
-  ResetAll(layer, kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>);
+  if (rule.group == kZelPropertyGroup_ColorAdjustment) return usesGamutTable;
+  // Histories of retouching lack the mark, as no host reads them as settings.
+  return rule.Is(NotLimited) || rule.group == kZelPropertyGroup_Retouching ||
+         rule.group == kZelPropertyGroup_PartAdjustment;
+}
+
+}  // namespace
+
+void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex) {
+  for (const SettingRule& rule : kSettingRules) {
+    if (!IsHidden(rule, usesGamutTable, modelIndex)) continue;
+    switch (rule.id) {
+      // Recipes that are made of the layer have to tell that these are 0 ...
+      case kZelPropertyHDRMode:
+      case kZelPropertyLinearTone:
+      case kZelPropertyPurpleFringeCorrection:
+        layer.SetIfHeld(rule.id, uint32_t{0});
+        break;
+      case kZelPropertyToneCurveRow:
+        layer.SetIfHeld(prop::ToneCurveRow, 0);
+        break;
+      // ... and these off.
+      case kZelPropertyColorMoireReduction:
+      case kZelPropertyDistortionCorrection:
+      case kZelPropertyDiffractionCorrection:
+      case kZelPropertyRestorationAmount:
+        layer.SetStateIfHeld(rule.id, 0);
+        break;
+      default:
+        layer.ResetIfHeld(rule.id);
+    }
+  }
 }
 
 void ResetHeldEdits(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex) {
-  std::vector<ZelPropertyID> notHeld;
+  std::vector<ZelPropertyID> neverSet;
   for (const CZelProperty& property : recipe.properties())
-    if (!property.value && property.WasNeverSet()) notHeld.push_back(property.id);
+    if (!property.value && property.WasNeverSet()) neverSet.push_back(property.id);
   ResetHiddenEdits(recipe, usesGamutTable, modelIndex);
-  ResetAll(recipe, notHeld);
+  ResetAll(recipe, neverSet);  // some of them are 0 or off now
 }
 
 ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex) {
-  const bool usesGamutTable = recipe.GetOr(prop::UseGamutTable, 0) != 0;
   auto shown = MakeZel<CZelRecipe>();
   Check(shown->MergeFrom(&recipe));
-  ResetHiddenEdits(*shown, usesGamutTable, modelIndex);
-  // Some settings are 0 or off now, and would be so in the photo too when the mode ends. An empty recipe shows which.
-  auto zeros = MakeZel<CZelRecipe>();
-  ResetHiddenEdits(*zeros, usesGamutTable, modelIndex);
-  ResetAll(*shown, zeros->GetEditedIDs());
+  // None is told as 0 or off: it would stay so in the photo when the mode ends.
+  const bool usesGamutTable = recipe.GetOr(prop::UseGamutTable, 0) != 0;
+  for (const SettingRule& rule : kSettingRules)
+    if (IsHidden(rule, usesGamutTable, modelIndex)) shown->ResetIfHeld(rule.id);
   return shown;
 }
 
@@ -110,8 +136,9 @@ void ResetGamutTableSettings(CZelPropertyContainer& layer) { ResetAll(layer, kSe
 
 void ResetPresetSettings(CZelPropertyContainer& layer) {
   ResetAll(layer, kSettingsWith<PresetBlock>);
+  // The sharpness mode stays: no preset block holds it.
   for (const ZelPropertyID id : kSettingsWith<OfLookset>)
-    if (id != kZelPropertySharpnessMode) layer.ResetIfHeld(id);  // which no preset block holds
+    if (id != kZelPropertySharpnessMode) layer.ResetIfHeld(id);
 }
 
 }  // namespace zel
