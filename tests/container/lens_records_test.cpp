@@ -313,12 +313,12 @@ TEST(LensRecords, TheAreaFollowsTheSizeInUse) {
   note.Convert(WithLens(137, LensInfo(kWithExtensions, {{1, 1380}, {17, 6000}, {668, -100}, {669, -1}})));
   const auto first = [&note] { return note.At<int32_t>(kZelPropertyLensCorrectionOffsets, 0); };
   ASSERT_EQ(first(), -100);
-  ZelRescaleAreaProperty(*note.data, 0.5);
+  ZelRescaleLensOffsets(*note.data, 0.5);
   EXPECT_EQ(first(), -100);  // full size
   note.Set(kZelPropertyRawSizeIndex, 2);
-  ZelRescaleAreaProperty(*note.data, 0.5);
+  ZelRescaleLensOffsets(*note.data, 0.5);
   EXPECT_EQ(first(), -50);
   note.Set(kZelPropertyPixelPitchReferenceWidth, 0);
-  ZelRescaleAreaProperty(*note.data, 1e30);
+  ZelRescaleLensOffsets(*note.data, 1e30);
   EXPECT_EQ(first(), INT32_MIN);
 }

@@ -87,7 +87,7 @@ void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data) {
   Store(data, prop::OpticalCenterOffsetY, y);
 }
 
-void ZelRescaleAreaProperty(CZelPropertyContainer& data, double factor) {
+void ZelRescaleLensOffsets(CZelPropertyContainer& data, double factor) {
   auto offsets = LensCorrectionOffsetsOf(data);
   const uint32_t width = WidthOf(data);
   if (!offsets || data.GetOr(prop::RawSizeIndex, 0) == 0 || width == 0) return;

@@ -13,7 +13,7 @@ void ZelCalcTiltShiftGeometry(CZelPropertyContainer& data);
 
 // Brings kZelPropertyLensCorrectionOffsets from the size in which they were recorded to the one in use, of
 // which `factor` is the scale. They change in place: hand in the recorded ones every time, or they drift.
-void ZelRescaleAreaProperty(CZelPropertyContainer& data, double factor);
+void ZelRescaleLensOffsets(CZelPropertyContainer& data, double factor);
 
 // How much of the chromatic-aberration correction counts when the centre lies so far away, in percent.
 double TiltShiftAberrationAmount(double radius, uint32_t lensId);

@@ -13,7 +13,7 @@ namespace zel {
 void ApplyHDRMode(PhotoState& photo, uint32_t mode) {
   if (!OffersHDRMode(photo)) return;
   photo.modes.hdr = static_cast<int32_t>(mode);
-  if (mode == 1) {  // which has no other size
+  if (mode == 1) {  // develops at the full size only
     photo.memory->SetIfHeld(prop::RawSizeCode, kFullRawSize);
     TryRawSizeChange(photo, kFullRawSize);
   } else {

@@ -27,15 +27,16 @@
 namespace zel {
 namespace {
 
-// ---- settings that were set back: the marks of value and state tell from which layer each comes again ----
+// ---- settings that were set back: one mark tells where the value comes from again, another where the state does ----
 
 // Answers the mark that the value has from now on. What the file does not hold comes from the shot.
 uint32_t TakeValue(CZelRecipe& memory, ZelPropertyID id, uint32_t mark, CZelRecipe* file, CZelRecipe& captured) {
-  if (mark == CZelProperty::kRevertedToSaved && file && file->CopyPropertyTo(memory, id) == kZelError_None)
-    return file->FindProperty(id)->state2;
+  const bool ofFile = mark == CZelProperty::kRevertedToSaved;
+  if (ofFile && file && file->CopyPropertyTo(memory, id) == kZelError_None) return file->FindProperty(id)->state2;
   if (captured.CopyPropertyTo(memory, id) == kZelError_None) return CZelProperty::kCaptured;
-  // A state that was set alone goes on waiting for its value.
-  return mark == CZelProperty::kRevertedToSaved ? mark : CZelProperty::kCaptured;
+  // Neither has a value. SetPropertyState leaves the mark for the file too, where a host sets the state of a setting
+  // without a value: that state goes on waiting for one.
+  return ofFile ? CZelProperty::kRevertedToSaved : CZelProperty::kCaptured;
 }
 
 void TakeState(ZelStateWords& words, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
@@ -50,18 +51,15 @@ void TakeState(ZelStateWords& words, ZelPropertyID id, CZelRecipe* file, CZelRec
 
 void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
   const CZelProperty& setting = *memory.FindProperty(id);
-  ZelStateWords words{setting.state, setting.state2, setting.state3};
-  const bool hasOwnValue = !CZelProperty::IsReverted(setting.state2);
-  const bool hasOwnState = !CZelProperty::IsReverted(setting.state3);
-  if (hasOwnValue && hasOwnState) return;
-  if (!hasOwnState) TakeState(words, id, file, captured);
-  if (!hasOwnValue) words.state2 = TakeValue(memory, id, setting.state2, file, captured);
-  IfHeld(memory.SetPropertyValue(id, words, 0, nullptr));  // the value brought the words of its layer along
+  const uint32_t valueMark = setting.state2, stateMark = setting.state3;
+  ZelStateWords words{setting.state, valueMark, stateMark};
+  if (CZelProperty::IsReverted(stateMark)) TakeState(words, id, file, captured);
+  if (CZelProperty::IsReverted(valueMark)) words.state2 = TakeValue(memory, id, valueMark, file, captured);
+  IfHeld(memory.SetPropertyValue(id, words, 0, nullptr));  // last: TakeValue copies the words of the other layer too
 }
 
-// Changes a number without making it an edit.
-void Put(CZelRecipe& recipe, ZelPropertyID id, uint32_t value) {
-  if (!recipe.HasValue(id)) return;
+// Changes a number that the recipe holds. Its marks stay: it does not become an edit.
+void ChangeInPlace(CZelRecipe& recipe, ZelPropertyID id, uint32_t value) {
   if (void* place = recipe.EditValue(id)) std::memcpy(place, &value, sizeof value);
 }
 
@@ -84,11 +82,11 @@ void DropWhatTheFileCannotHave(PhotoState& photo) {
   if (HasValidLensEntry(photo.parse.get()))  // the file brings correction points, which know no distance
     memory.ResetIfHeld(kZelPropertySubjectDistance);
   if (!photo.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto)
-    Put(memory, prop::WhiteBalanceMode, kZelWhiteBalance_Auto);
+    ChangeInPlace(memory, prop::WhiteBalanceMode, kZelWhiteBalance_Auto);
   constexpr uint32_t kColorSpaceOfFile = 0;
   const bool isHDRPicture = photo.facts.fileKind == kZelFileKind_HEIF;  // whose colour space cannot be chosen
   if (isHDRPicture || memory.GetOr(prop::ColorSpace, 1) == kColorSpaceOfFile)
-    Put(memory, prop::ColorSpace, photo.parse->GetOr(prop::ColorSpace, 1));
+    ChangeInPlace(memory, prop::ColorSpace, photo.parse->GetOr(prop::ColorSpace, 1));
   if (!photo.facts.asShotPreset) memory.ResetIfHeld(kZelPropertyCameraToneTables);
   if (!OffersDiffractionCorrection(photo)) memory.ResetIfHeld(kZelPropertyDiffractionCorrection);
   DropMissingLookset(memory, photo.facts);
@@ -163,14 +161,14 @@ void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
 ZelError BringIntoOrder(PhotoState& photo, CZelRecipe& memory) {
   CZelCombinedRecipe stored(nullptr, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  ResolveRevertedSettings(photo);  // what a change of HDR mode has set back
+  ResolveRevertedSettings(photo);  // again: a change of HDR mode during this refresh can have set settings back
   DropWhatTheFileCannotHave(photo);
   ApplyFocalLengthFraction(photo);
   ApplyShotSetting(photo);
   FitOwnRetouching(photo, memory);
   DropHistoriesOfOtherSizes(memory, photo.parse.get());
 
-  if (photo.pending.convertGeometry)  // until ConvertTrimming has found a rectangle
+  if (photo.pending.convertGeometry)  // ConvertTrimming takes the mark away once there is a rectangle
     if (const ZelError error = ConvertTrimming(photo, photo.pending, stored); error != kZelError_None) return error;
   if (photo.pending.convertToneCurve) ConvertToneCurve(memory, view);
   photo.pending.convertToneCurve = false;
@@ -179,7 +177,7 @@ ZelError BringIntoOrder(PhotoState& photo, CZelRecipe& memory) {
   if (photo.facts.isRaw()) {
     ConvertForLegacyEngine(memory, *photo.parse);
   } else {
-    Put(memory, prop::SharpnessMode, kSharpenPicture);
+    ChangeInPlace(memory, prop::SharpnessMode, kSharpenPicture);
   }
   return kZelError_None;
 }

@@ -24,7 +24,8 @@ namespace {
 // The picture at this size. Smaller ones begin at the first green cell beside a red one, as the decoder moves data
 // there.
 ZelImageAreaRecord AreaAt(uint32_t code, ZelImageAreaRecord area, uint32_t pattern) {
-  if (ZelGetRawSizeScale256(code) == ZelGetRawSizeScale256(kFullRawSize)) return area;
+  const bool isFull = ZelGetRawSizeScale256(code) == ZelGetRawSizeScale256(kFullRawSize);  // also for unknown codes
+  if (isFull) return area;
   const CfaPhase phase = GetCfaPhase(pattern);
   const tagZelRect full{std::max(area.x - static_cast<int32_t>(phase.column), 0),
                         std::max(area.y - static_cast<int32_t>(phase.row), 0), static_cast<int32_t>(area.validWidth),
@@ -54,7 +55,7 @@ ZelError ChangeParseData(CZelParseData& parse, const FileFacts& facts, uint32_t 
   if (facts.recordedLensOffsets) {
     if (void* offsets = parse.EditValue(kZelPropertyLensCorrectionOffsets))
       std::memcpy(offsets, facts.recordedLensOffsets->data(), sizeof *facts.recordedLensOffsets);
-    ZelRescaleAreaProperty(parse, ZelGetRawSizeScale(code));
+    ZelRescaleLensOffsets(parse, ZelGetRawSizeScale(code));
   }
   return kZelError_None;
 }
@@ -64,7 +65,7 @@ ZelError DescribeFileAtRawSize(PhotoState& photo, uint32_t code) {
   if (error != kZelError_None) return error;
   photo.kept.shrinkImage = nullptr;
   photo.facts.rawSizeCode = code;
-  return error;
+  return kZelError_None;
 }
 
 // ---- edits ----
@@ -110,12 +111,13 @@ void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings)
     change.before = change.after = lastChange_.trimming->before;
     change.edited = lastChange_.trimming->edited;
   }
-  const bool original = change.before.baseSize.width == size_.width && change.before.baseSize.height == size_.height;
-  if (original && !change.edited) {  // it came from the file, which still has it
+  const bool isBackAtFirstSize =
+      change.before.baseSize.width == size_.width && change.before.baseSize.height == size_.height;
+  if (isBackAtFirstSize && !change.edited) {  // it came from the file, which still has it
     memory.ResetIfHeld(prop::GeometryRecord);
     return;
   }
-  if (!original) {
+  if (!isBackAtFirstSize) {
     if (ZelRescaleGeometryParam(size_, &change.after) != kZelError_None) return;
     const tagZelSize& rotated = change.after.rotatedSize;  // the rectangle lies in the picture as it is turned
     if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(change.after.rect, rotated);

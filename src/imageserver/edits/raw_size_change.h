@@ -5,8 +5,6 @@
 
 namespace zel {
 
-constexpr uint32_t kFullRawSize = 1;  // of kZelPropertyRawSizeCode; 2 and 3 are reduced
-
 // The photo changes its size, with the settings as shot and all edits.
 ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code);
 // As ApplyRawSizeChange, where the size only follows another change, which must not fail for it.

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/numbers.h"
 #include "property/image_area_record.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/trimming.h"
@@ -11,12 +10,9 @@ namespace zel {
 namespace {
 
 void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
-  // Lengths are stored without a sign.
-  const int64_t end = limit;
-  const int64_t wanted = std::min<int64_t>(static_cast<uint32_t>(length), end);
-  int64_t at = std::clamp<int64_t>(start, 0, std::max<int64_t>(end - 1, 0));
-  if (at + wanted > end) at = std::max<int64_t>(end - wanted, 0);
-  start = ToInt(static_cast<double>(at));
+  const int64_t wanted = std::min(static_cast<uint32_t>(length), limit);  // lengths are stored without a sign
+  const int64_t last = limit - std::max<int64_t>(wanted, 1);              // an empty one begins inside the picture too
+  start = static_cast<int32_t>(std::clamp<int64_t>(start, 0, std::max<int64_t>(last, 0)));
   length = static_cast<int32_t>(wanted);
 }
 
@@ -51,14 +47,14 @@ ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelProperty
   FillIn(record, stored);
   if (ZelImageAreaRecord area; photo.parse->Get(prop::ImageArea, &area) == kZelError_None) {
     const tagZelSize picture{area.validWidth, area.validHeight};
-    IfPossible(ZelRescaleGeometryParam(picture, &record));
+    IfPossible(ZelRescaleGeometryParam(picture, &record));  // fails only for a picture without pixels
     if (record.baseSize.width == 0 || record.baseSize.height == 0) record.baseSize = picture;
   }
   if (record.rotatedSize.width == 0 || record.rotatedSize.height == 0) {  // else it was fitted when it was set
     CZelCombinedRecipe view(photo.layersWithoutProcess());
     CZelProcessData* const process = photo.process.get();
-    const ZelGeometryOverride then{.orientation = record.orientation, .fineAngle = record.fineAngle};
-    if (const ZelError error = ZelCalcRotatedImageSize(&record.rotatedSize, &view, process, then);
+    const ZelGeometryOverride asTrimmed{.orientation = record.orientation, .fineAngle = record.fineAngle};
+    if (const ZelError error = ZelCalcRotatedImageSize(&record.rotatedSize, &view, process, asTrimmed);
         error != kZelError_None)
       return error;
     if (const ZelError error = ZelFitCommittedTrimRect(view, process, &record); error != kZelError_None) return error;

@@ -43,6 +43,8 @@ struct PhotoLayers {
   ZelLayers recipes() const { return {memory.get(), file.get(), atCapture.get(), nullptr, nullptr}; }
 };
 
+constexpr uint32_t kFullRawSize = 1;  // of kZelPropertyRawSizeCode; 2 and 3 are reduced
+
 // What was learnt from the file. It goes with the parse data from one photo to another.
 struct FileFacts {
   // What the file is: by its name at first, by its content once it was read.
@@ -68,7 +70,7 @@ struct FileFacts {
 
   ZelRef<CZelRecipe> library;  // its settings when the file was first read; later ones are for other photos
 
-  uint32_t rawSizeCode = 1;                   // the kZelPropertyRawSizeCode that the parse data describe
+  uint32_t rawSizeCode = kFullRawSize;        // the kZelPropertyRawSizeCode that the parse data describe
   std::vector<ZelPropertyID> unsupportedIds;  // settings that this file does not have
   std::optional<std::array<int32_t, 8>> recordedLensOffsets;  // kZelPropertyLensCorrectionOffsets as read
 
@@ -79,7 +81,7 @@ struct FileFacts {
 };
 
 struct PhotoStatus {
-  bool parsed = false;
+  bool parsed = false;       // stays false for a file that was read, but that the engine does not know
   bool developable = false;  // kZelPropertyDevelopSupported
   bool developSwitchedOff = false;
   bool keepOrientation = false;  // while developing is switched off
