@@ -18,10 +18,11 @@ void SwitchDevelopingOff(PhotoState& photo) {
 ZelError SwitchDevelopingOn(PhotoState& photo) {
   if (!photo.status.developSwitchedOff) return kZelError_None;
   const ZelRef<CZelRecipe> dropped = std::exchange(photo.memory, CreateMemoryRecipe(photo.facts));
-  if (dropped->HasValue(prop::Orientation))  // which the host may have kept while it was switched off
+  if (dropped->HasValue(prop::Orientation))  // a host can keep it: see kZelPropertyDevelopOffKeepOrientation
     Check(dropped->CopyPropertyTo(*photo.memory, prop::Orientation));
-  photo.status.developSwitchedOff = photo.status.keepOrientation = photo.status.parsed = false;
-  photo.modes.hdr = -1;  // unknown
+  photo.status.developSwitchedOff = photo.status.keepOrientation = false;
+  photo.status.parsed = false;  // so that Refresh reads the file
+  photo.modes.hdr = -1;         // unknown
   photo.modes.shotSetting = 0;
   photo.facts.unsupportedIds.clear();
   photo.kept.rescaledEdits = {};
@@ -29,7 +30,7 @@ ZelError SwitchDevelopingOn(PhotoState& photo) {
   photo.atCapture = photo.defaults = photo.file = nullptr;
   const bool wasRead = photo.parse != nullptr;
   photo.parse = nullptr;
-  // The change of settings that this belongs to ends with a refresh too, but that tells the host of no failure.
+  // The change of settings that this belongs to ends with a refresh too, but that one swallows failures.
   return wasRead ? Refresh(photo) : kZelError_None;
 }
 

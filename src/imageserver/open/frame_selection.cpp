@@ -5,13 +5,14 @@
 namespace zel {
 
 ZelRef<CZelRecipe> SelectionOfOtherFrame(const PhotoLayers& photo) {
-  if (!photo.parse || !photo.parse->HasValue(prop::ParsedFrameIndex)) return nullptr;
+  const bool hasFrames = photo.parse && photo.parse->HasValue(prop::ParsedFrameIndex);
+  if (!hasFrames) return nullptr;  // or was not read yet
   CZelCombinedRecipe view(photo.layers());
   return SelectionOfOtherFrame(view, *photo.parse);
 }
 
 ZelRef<CZelRecipe> SelectionOfOtherFrame(ICZelPropertyContainer& settings, CZelParseData& parse) {
-  // RAW movies and other files have a selection each. Pasted settings can hold that of the other kind.
+  // RAW movies have a setting of their own for it, and pasted settings can hold the wrong one.
   const ZelPropertyID id = parse.GetOr(prop::FileKind, 0) == kZelFileKind_RAWMovie ? kZelPropertyMovieFrameSelection
                                                                                    : kZelPropertyFrameSelection;
   FrameSelection selection{};
@@ -26,7 +27,7 @@ ZelRef<CZelRecipe> SelectionOfOtherFrame(ICZelPropertyContainer& settings, CZelP
 }
 
 void LeavePlayedFrame(PhotoState& photo) {
-  constexpr uint32_t kNone = UINT32_MAX;  // so that the selected frame is another one
+  constexpr uint32_t kNone = UINT32_MAX;  // never selected, so the next refresh finds that another frame is
   if (photo.status.showsPlayedFrame) photo.parse->SetIfHeld(prop::ParsedFrameIndex, kNone);
 }
 

@@ -42,7 +42,8 @@ ZelRef<CZelRecipe> StoredFrame(PhotoState& photo) {
   auto stored = MakeZel<CZelRecipe>();
   if (ReadStoredRecipe(photo, *stored, /*beforeParsing=*/true) != kZelError_None) stored = MakeZel<CZelRecipe>();
   if (!stored->HasValue(kZelPropertyFrameSelection))
-    if (const auto captured = CapturedFrameSelection(parse)) stored->SetIfHeld(kZelPropertyFrameSelection, *captured);
+    if (const auto captured = CapturedFrameSelection(parse))  // none for a movie
+      stored->SetIfHeld(kZelPropertyFrameSelection, *captured);
   return SelectionOfOtherFrame(*stored, parse);
 }
 
@@ -53,7 +54,8 @@ ZelError ReadMetadata(PhotoState& photo, ZelRef<CZelRecipe> frame, const os::Fil
   const ZelError error = ZelReadFileMetadata(photo.stream.get(), photo.parse.get(), nullptr);
   if (error != kZelError_None) return error;
   if (!frame) {
-    if (held.IsOpen()) NotePicture(photo, stamp);
+    const bool isOnDisk = held.IsOpen();  // a photo from memory cannot get another picture
+    if (isOnDisk) NotePicture(photo, stamp);
     frame = StoredFrame(photo);
   }
   return frame ? ZelReadFileMetadata(photo.stream.get(), photo.parse.get(), frame.get()) : kZelError_None;
@@ -112,6 +114,7 @@ void MakeModel(PhotoState& photo) {
     photo.parse->SetIfHeld(id, thumbnail);
 }
 
+// The special plug-in can bring another mosaic and other lens data for a file that it knows.
 void AskSpecialPlugin(PhotoState& photo) {
   if (const CZelPath* path = photo.filePath())
     if (auto fresh = CreateSpecialPluginObject(path->view(), photo.parse->GetOr(prop::ImageArea, {})))
@@ -222,19 +225,23 @@ ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File
   return kZelError_None;
 }
 
-// The shape of a trimming counts in the orientation of its geometry record. A host can store a record that tells
-// neither an orientation nor a rectangle. Then a shape that the host chose counts in the orientation that is stored
-// beside it, and any other shape goes back to that of the shot.
-void TellHowShapeCounts(const PhotoState& photo, CZelRecipe& stored) {
+// The shape of a trimming (3:2 or 2:3) was chosen for the photo in the orientation that its geometry record tells, and
+// turns with the photo from there. A host can store a record without a rectangle that leaves this open: it is filled
+// in.
+void FillInOrientationOfShape(const PhotoState& photo, CZelRecipe& stored) {
   ZelGeometryParam record;
-  uint32_t isShapeAsShot = 0;
+  uint32_t isMarkedAsShot = 0;
   if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 0 || record.orientation != kNoValue ||
-      stored.IsPropertyDefaultValue(kZelPropertyAspectSetting, &isShapeAsShot) != kZelError_None)
+      stored.IsPropertyDefaultValue(kZelPropertyAspectSetting, &isMarkedAsShot) != kZelError_None)
     return;
-  if (isShapeAsShot)
-    for (const ZelPropertyID id : {kZelPropertyAspectSetting, kZelPropertyAspectRatio}) stored.ResetIfHeld(id);
-  record.orientation = isShapeAsShot ? photo.parse->GetOr(prop::Orientation, 0) : stored.GetOr(prop::Orientation, 0);
-  std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);  // which makes it no edit
+  if (isMarkedAsShot) {
+    // Without a stored shape that of the shot shows, which belongs to the orientation of the shot.
+    ResetAll(stored, {kZelPropertyAspectSetting, kZelPropertyAspectRatio});
+    record.orientation = photo.parse->GetOr(prop::Orientation, 0);
+  } else {
+    record.orientation = stored.GetOr(prop::Orientation, 0);
+  }
+  std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);  // in place: it is no edit of the host
 }
 
 // Another program can have made the picture smaller or larger since, and so can a special plug-in that came or went.
@@ -243,9 +250,8 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   if (size.width == 0 || size.height == 0) return;
   if (!SupportsReducedRawSizes(photo.facts)) DropHistoriesOfOtherSizes(stored, photo.parse.get());
   ZelGeometryParam record;
-  if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 1 ||
-      (record.baseSize.width == size.width && record.baseSize.height == size.height))
-    return;
+  const bool hasRectangle = stored.ReadRecord(prop::GeometryRecord, &record) && record.valid == 1;
+  if (!hasRectangle || (record.baseSize.width == size.width && record.baseSize.height == size.height)) return;
   // A program can also turn the pixels themselves and set the orientation in the file back. The photo looks the same,
   // so the rectangle stays where it is shown.
   const uint32_t orientationNow = stored.GetOr(prop::Orientation, 0);
@@ -271,7 +277,7 @@ void AdaptStoredSettings(PhotoState& photo, CZelRecipe& stored) {
   if (!photo.facts.offersLookset135 && stored.GetOr(prop::LooksetID, 0) == kLookset135)
     stored.SetIfHeld(prop::LooksetID, kLooksetStandard);
   FitToFile(photo, stored);
-  TellHowShapeCounts(photo, stored);
+  FillInOrientationOfShape(photo, stored);
   FitToPictureSize(photo, stored);
   if (stored.GetOr(prop::HDRMode, 0) != 0) ConvertOlderHdrRecipe(photo, stored);  // may have ordinary levels
 }
@@ -281,8 +287,7 @@ void AdaptStoredSettings(PhotoState& photo, CZelRecipe& stored) {
 ZelError ReadFile(PhotoState& photo, const ZelRef<CZelRecipe>& frame) {
   const LockScope scope(*photo.fileUse->lock);
   photo.status.parsed = photo.status.showsPlayedFrame = false;
-  // Another program that saved between two of the reads would make the photo seem to have no settings.
-  os::File held;
+  os::File held;  // keeps other programs from saving between two of the reads: the photo would seem to have no settings
   if (const CZelPath* path = photo.filePath();
       path && held.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting,
                         os::FileSharing::WaitsForOthers) != os::kSystemError_None)
@@ -319,9 +324,10 @@ void ReadFileRecipe(PhotoState& photo) {
   photo.status.rereadFileRecipe = IsOutOfReach(error);
   photo.status.fileRecipeDenied = error == kZelError_AccessDenied;  // only the folder of the host answers so
   IfPossible(error);
-  if (error != kZelError_None) return;
+  if (error != kZelError_None) return;  // the photo goes on without them
   AdaptStoredSettings(photo, *recipe);
-  if (!photo.savedFile) {  // later reads can lack what a paste has dropped for want of lens data
+  // Only from the first read: while lens data are missing, a paste can drop these settings and a save store the rest.
+  if (!photo.savedFile) {
     photo.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);
   }

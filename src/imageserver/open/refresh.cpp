@@ -38,14 +38,11 @@ void DescribeFrameInHDRMode(PhotoState& photo) {
 }
 
 void UpdateShotSetting(PhotoState& photo) {
-  if (!OffersShotSetting(photo)) {
-    if (photo.file) photo.file->ResetIfHeld(prop::ShotSetting);
-    return;
+  if (OffersShotSetting(photo)) {
+    SetShotSetting(photo, CZelCombinedRecipe(photo.recipes()).GetOr(prop::ShotSetting, photo.modes.shotSetting));
+  } else if (photo.file) {
+    photo.file->ResetIfHeld(prop::ShotSetting);
   }
-  int32_t setting = static_cast<int32_t>(photo.modes.shotSetting);
-  for (CZelRecipe* recipe : {photo.atCapture.get(), photo.file.get(), photo.memory.get()})
-    if (recipe) setting = recipe->GetOr(prop::ShotSetting, setting);
-  SetShotSetting(photo, static_cast<uint32_t>(setting));
 }
 
 void DropSettingsThatDoNotFit(PhotoLayers& photo, const FileFacts& facts) {
@@ -63,7 +60,7 @@ void DropSettingsThatDoNotFit(PhotoLayers& photo, const FileFacts& facts) {
 // Edits that cannot be brought into order are told of in the end; the rest is done all the same.
 ZelError Update(PhotoState& photo, bool otherFrame) {
   if (photo.status.rereadFileRecipe) {
-    ReadFileRecipe(photo);
+    ReadFileRecipe(photo);  // clears the mark, unless the file is out of reach
     if (!photo.memory->HasValue(prop::HDRMode)) photo.modes.hdr = -1;  // the stored one counts
   }
   ResolveRevertedSettings(photo);

@@ -59,7 +59,7 @@ ImagePlaces PlacesIn(CZelParseData& parse, uint64_t picture) {
 void FollowPlaces(PhotoState& photo) {
   ZelImageAreaRecord area{};
   for (size_t i = 0; i < std::size(kImageAreas); ++i) {
-    const uint64_t distance = photo.seen->places[i + 1] - photo.places[i + 1];
+    const uint64_t distance = photo.seen->places[i + 1] - photo.places[i + 1];  // wraps around for a move to the front
     if (distance == 0 || !photo.parse->ReadRecord(kImageAreas[i], &area)) continue;
     const bool isWholeFile = area.offset == 0;  // which cannot have moved
     if (isWholeFile) continue;
@@ -74,9 +74,9 @@ void FollowPlaces(PhotoState& photo) {
 std::vector<uint8_t> ReadPicture(ByteSource& source, const Places& picture, uint64_t offset, uint64_t count) {
   std::vector<uint8_t> bytes;
   for (const FilePart& part : picture) {
-    const bool isLast = &part == &picture.back();
-    const uint64_t wanted = count - bytes.size(), skipped = isLast ? offset : std::min(offset, part.size);
-    const auto more = source.ReadBlock(part.start + skipped, isLast ? wanted : std::min(part.size - skipped, wanted));
+    const uint64_t size = &part == &picture.back() ? UINT64_MAX : part.size;
+    const uint64_t skipped = std::min(offset, size), wanted = count - bytes.size();
+    const auto more = source.ReadBlock(part.start + skipped, std::min(size - skipped, wanted));
     bytes.insert(bytes.end(), more.begin(), more.end());
     offset -= skipped;
   }
@@ -150,6 +150,7 @@ bool HoldsSeenPicture(PhotoState& photo) {
       file.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting) != os::kSystemError_None)
     return true;
   SeenPicture& seen = *photo.seen;
+  // The stamp is taken before the file is read: a change in between is found the next time.
   if (const os::FileStamp stamp = file.GetStamp(); stamp != seen.file) {
     const auto parse = MakeZel<CZelParseData>();
     const OpenScope open(*photo.stream);  // all of it from one file, whatever takes its name meanwhile
@@ -193,7 +194,8 @@ bool HoldsWholePicture(PhotoState& photo) {
   const bool seemsWhole = photo.facts.fileKind == kZelFileKind_JPEG
                               ? end >= 2 && source.Get<uint16_t>(end - 2, ByteOrder::Big) == kEndOfJpeg
                               : area.present && area.offset <= end && area.size <= end - area.offset;
-  if (seemsWhole || photo.facts.isRaw()) return seemsWhole;
+  if (seemsWhole) return true;
+  if (photo.facts.isRaw()) return false;                           // these tell where their data end
   return !EndsInsidePreview(source, end) && Decodes(stream, end);  // files that end in other bytes can be whole too
 }
 

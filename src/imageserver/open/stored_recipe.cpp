@@ -21,9 +21,10 @@ ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforePars
   if (!path || !(beforeParsing || photo.status.developable)) return kZelError_NotSupported;
   if (IsLimitedModeSet(photo.modes)) return kZelError_None;  // which hides them
   const LockScope scope(*photo.fileUse->lock);
-  ZelError error = kZelError_ModuleMissing;
+  ZelError error;
   if (StoresInFolder()) {
-    if (auto* store = CTempFileRecipeManager::GetInstance()) error = store->LoadRecipe(path, &recipe);
+    auto* store = CTempFileRecipeManager::GetInstance();
+    error = store ? store->LoadRecipe(path, &recipe) : kZelError_ModuleMissing;
   } else {
     error = MakeZel<CZelRecipeFileIO>(path->view(), photo.facts.fileKind)->ReadRecipeBlock(recipe);
     // A photo that is out of reach, as on a card that was just pulled out, can have settings all the same.
@@ -69,8 +70,8 @@ ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
 
 ZelError WriteIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file, bool isOwn) {
   if (isOwn) {
-    // HoldsSeenPicture answers yes while another program holds the file. HoldsWholePicture fails then, so that after it
-    // the answer is a true one.
+    // While another program holds the file, HoldsSeenPicture answers yes without having looked, and HoldsWholePicture
+    // fails. So the first is asked once more after the second.
     const bool isSafeToWrite = HoldsSeenPicture(photo) && HoldsWholePicture(photo) && HoldsSeenPicture(photo);
     if (!isSafeToWrite) return kZelError_ImageFileNotOpened;
   }
@@ -92,7 +93,7 @@ ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& st
   if (!photo.status.developable || !file) return kZelError_NotSupported;
   const LockScope scope(*photo.fileUse->lock);
   const bool isOwn = file == photo.stream.get(), intoFolder = StoresInFolder();
-  // A file that is made for others carries its settings in either case.
+  // A file that is made for others carries its settings in either case, and the folder has them too.
   if (!intoFolder || !isOwn)
     if (const ZelError error = WriteIntoFile(photo, recipe, *file, isOwn); error != kZelError_None) return error;
   if (!intoFolder) return kZelError_None;

@@ -18,9 +18,9 @@ namespace {
 bool LacksLensSetting(const PhotoState& photo, const SettingRule& rule) {
   const bool isRestoration = rule.id == kZelPropertyRestorationAmount;
   if (isRestoration && ZelIsLensDebuggingOn()) return false;  // which tries it on every file
-  // The distance stays in all recipes: without one a photo with lens data cannot be developed.
-  if (photo.facts.neutralColor || photo.parse->GetOr(prop::HasLensData, 0) == 0)
-    return rule.id != kZelPropertySubjectDistance;
+  const bool isCorrected = !photo.facts.neutralColor && photo.parse->GetOr(prop::HasLensData, 0) != 0;
+  // The distance stays: a shot in neutral colour can have lens data, and with these a develop needs it.
+  if (!isCorrected) return rule.id != kZelPropertySubjectDistance;
   const bool hasPitch = PixelPitchOf(*photo.parse) > 0;
   if (isRestoration) return photo.facts.smallRaw || !hasPitch;
   // Corrections count in millimetres on the sensor, but for these two and for the curves that some files bring along.
@@ -38,7 +38,7 @@ bool RawFileLacks(const PhotoState& photo, const SettingRule& rule) {
     case kZelPropertyDistortionMode:
     case kZelPropertyFocalLengthOverrideFraction:
       return !photo.facts.hasDistortionModes;
-    default:
+    default:  // the records of a click stay, as in files that are not RAW
       return photo.facts.neutralColor && rule.group == kZelPropertyGroup_WhiteBalance && rule.Is(OfRawFiles);
   }
 }
@@ -47,7 +47,7 @@ bool RawFileLacks(const PhotoState& photo, const SettingRule& rule) {
 
 void SetupUnsupportedIds(PhotoState& photo) {
   std::vector<ZelPropertyID>& ids = photo.facts.unsupportedIds;
-  if (!ids.empty()) return;
+  if (!ids.empty()) return;  // found already
   for (const SettingRule& rule : kSettingRules)
     if (photo.facts.isRaw() ? RawFileLacks(photo, rule) : rule.Is(OfRawFiles)) ids.push_back(rule.id);
   for (CZelRecipe* recipe : {photo.memory.get(), photo.atCapture.get(), photo.defaults.get()})
@@ -97,8 +97,8 @@ bool SupportsReducedRawSizes(const FileFacts& facts) {
 }
 
 uint32_t DefaultRawSizeCode(const FileFacts& facts) {
-  if (!SupportsReducedRawSizes(facts)) return 1;
-  return facts.library ? facts.library->GetOr(prop::RawSizeCode, 1) : 1;
+  if (!SupportsReducedRawSizes(facts) || !facts.library) return kFullRawSize;
+  return facts.library->GetOr(prop::RawSizeCode, kFullRawSize);
 }
 
 bool HasValidLensEntry(CZelPropertyContainer* parse) {

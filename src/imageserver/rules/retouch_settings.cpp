@@ -35,7 +35,7 @@ ZelPartAdjustmentState ZelCollectPartAdjustmentState(ICZelPropertyContainer& set
   ZelPartAdjustmentState state = settings.Require(prop::PartAdjustmentState);
   for (size_t group = 0; group < std::size(kZelPartAdjustmentHistories); ++group)
     if (const auto* history = settings.GetObject<CZelCopyStampHistoryData>(kZelPartAdjustmentHistories[group]))
-      state[group] = CZelCopyStampHistoryData::HasCurrent(history);  // the words behind these are the switches
+      state[group] = CZelCopyStampHistoryData::HasCurrent(history);  // the switches, behind these words, stay as stored
   return state;
 }
 
@@ -79,7 +79,7 @@ void ZelStoreEmptyPartHistories(CZelPropertyContainer* parse, CZelRecipe& recipe
 void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& pasted, CZelRecipe& target) {
   const ZelRetouchSummary summary = ZelSummariseRetouchHistories(pasted, parse);
   const bool hasNoStamps = pasted.HasValue(kZelPropertyCopyStampHistory) && !summary.copyStampActive;
-  // A photo that has no list of dust gives its recipes no switch: their history tells nothing.
+  // A recipe without the switch comes from a photo that has no list of dust: its empty history tells nothing.
   const bool hasNoDustDeletion = pasted.HasValue(kZelPropertyDustDeleteHistory) &&
                                  pasted.HasValue(prop::DustDeleteActive) && !summary.dustDeleteActive;
   ZelStoreEmptyRetouchHistories(parse, target, {.copyStamp = hasNoStamps, .dustDelete = hasNoDustDeletion});

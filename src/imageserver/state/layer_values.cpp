@@ -11,8 +11,9 @@ std::vector<uint8_t> ReadBytes(ICZelPropertyContainer& settings, ZelPropertyID i
 }
 
 void MakeOwnStatesCount(CZelPropertyContainer& layer) {
+  constexpr uint32_t kOwn = 0;
   for (const ZelPropertyID id : layer.GetIDsWithValue())
-    if (CZelProperty::IsReverted(layer.FindProperty(id)->state3)) IfHeld(layer.SetState3(id, 0));
+    if (CZelProperty::IsReverted(layer.FindProperty(id)->state3)) IfHeld(layer.SetState3(id, kOwn));
 }
 
 }  // namespace zel

@@ -25,7 +25,7 @@ ZelError SetMemoryCacheLevel(PhotoState& photo, uint32_t level) {
 
 ZelError ReleaseCache(PhotoState& photo, uint32_t level) {
   const LockScope scope(*photo.lock);
-  if (level == 1) photo.kept.decoded->Drop();
+  if (level == 1) photo.kept.decoded->Drop();  // KeepOnly leaves it for the next request
   KeepOnly(photo, level <= kEverything ? level : photo.modes.memoryCacheLevel);
   return kZelError_None;
 }

@@ -1,5 +1,5 @@
-// How much of its work a photo keeps between requests: 0 nothing, 1 most of it, 2 everything. Hosts may choose higher
-// levels: these keep all but the restoration filter.
+// How much of its work a photo keeps between requests: 0 nothing, 1 most of it, 2 everything. Hosts know higher levels
+// too: these keep all but the restoration filter.
 #pragma once
 
 #include "imageserver/state/photo_state.h"

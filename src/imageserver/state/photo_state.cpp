@@ -25,7 +25,7 @@ constexpr Extension kExtensions[] = {
 };
 
 // Leads to the file for as long as the photo is open: meanwhile the host may go to another folder, or close a
-// descriptor whose number another file gets.
+// descriptor whose number another file gets. A file without a name (see os::LastingPath) keeps that of its descriptor.
 std::u16string LastingPathOf(const CZelFileStream& file) {
   const std::u16string path = os::NameBehind(file.GetPath().view());
   return path.empty() || path.starts_with(u'/') ? path : os::AbsolutePath(path);
@@ -139,8 +139,8 @@ void DropAllSettings(PhotoState& photo) {
     }
   }
   if (!photo.parse) return;
-  photo.parse->ResetIfHeld(prop::GeometryRecord);  // the camera's crop, with which the shape would still be turned
-  // Pictures go on telling how their camera was set, movies do not.
+  photo.parse->ResetIfHeld(prop::GeometryRecord);  // the camera's crop would still turn the shape of a trimming
+  // Hosts go on reading from a picture how its camera was set, but not from a movie.
   const bool isMovie = photo.facts.containerKind == kZelFileKind_MOV || photo.facts.containerKind == kZelFileKind_MP4;
   if (isMovie)
     for (const ZelPropertyID id : photo.facts.unsupportedIds) photo.parse->RemoveProperty(id);
