@@ -34,8 +34,8 @@ uint32_t TakeValue(CZelRecipe& memory, ZelPropertyID id, uint32_t mark, CZelReci
   const bool ofFile = mark == CZelProperty::kRevertedToSaved;
   if (ofFile && file && file->CopyPropertyTo(memory, id) == kZelError_None) return file->FindProperty(id)->state2;
   if (captured.CopyPropertyTo(memory, id) == kZelError_None) return CZelProperty::kCaptured;
-  // Neither has a value. SetPropertyState leaves the mark for the file too, where a host sets the state of a setting
-  // without a value: that state goes on waiting for one.
+  // Neither has a value. SetPropertyState gives this mark also to a setting without a value of which a host sets only
+  // the state: that goes on waiting for the value.
   return ofFile ? CZelProperty::kRevertedToSaved : CZelProperty::kCaptured;
 }
 
@@ -55,7 +55,7 @@ void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRe
   ZelStateWords words{setting.state, valueMark, stateMark};
   if (CZelProperty::IsReverted(stateMark)) TakeState(words, id, file, captured);
   if (CZelProperty::IsReverted(valueMark)) words.state2 = TakeValue(memory, id, valueMark, file, captured);
-  IfHeld(memory.SetPropertyValue(id, words, 0, nullptr));  // last: TakeValue copies the words of the other layer too
+  IfHeld(memory.SetPropertyValue(id, words, 0, nullptr));  // last, as TakeValue copies all words of the other layer
 }
 
 // Changes a number that the recipe holds. Its marks stay: it does not become an edit.

@@ -43,7 +43,7 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
   const bool hasLensData = lens.Vignetting[0] != 0 && lens.lensID != 0;  // no lens is black in the middle
   switch (id) {
     case kZelPropertyDistortionCorrection:
-      return hasLensData && (lens.lensID & 0xFFFF) == kLensWithSecondId;  // hosts know it so
+      return hasLensData && (lens.lensID & 0xFFFF) == kLensWithSecondId;  // of no other lens, as hosts know it
     case kZelPropertyVignettingCorrection:
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyChromaticAberrationRed:

@@ -144,7 +144,8 @@ struct PhotoState : PhotoLayers {
   // A photo of its own. The layers are copied; tables and pictures are shared, since nobody changes those. Whoever
   // copies a photo holds its lock.
   explicit PhotoState(const PhotoState& other);
-  // The same for as long as a request takes: with the other's camera and plug-in, which may be costly to make.
+  // The same for as long as a request takes: with the other's camera and plug-in, which may be costly to make, and
+  // without what only changes of settings ask for.
   struct ForRequest {};
   PhotoState(const PhotoState& other, ForRequest);
   PhotoState& operator=(const PhotoState&) = delete;
