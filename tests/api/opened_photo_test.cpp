@@ -8,6 +8,7 @@
 #include <atomic>
 #include <chrono>
 #include <filesystem>
+#include <functional>
 #include <thread>
 
 #include "property/recipe.h"
@@ -422,6 +423,27 @@ TEST_F(OpenedPhotos, CanBeSavedWhileTheirProgressIsTold) {
   ASSERT_EQ(ZelSetProgressCallback(info, callback, 1, &save), kZelError_None);
   EXPECT_TRUE(photo.Develop({}, info));
   EXPECT_GT(save.saved, 0);
+}
+
+// The card is pulled out, and the host takes the photo up anew.
+TEST_F(OpenedPhotos, MayBeGoneAndTakenUpAnewWhileTheirProgressIsTold) {
+  const OpenedPhoto photo(Jpeg());
+  const auto path = photo.folder.path() / "photo.jpg", away = photo.folder.path() / "away";
+  std::function<void()> goAway = [&] {
+    std::filesystem::rename(path, away);
+    for (const uint32_t on : {0u, 1u}) (void)Set(photo.server, kZelPropertyDevelopSupported, on);
+  };
+  const ZelProgressCallback callback = [](uint32_t, void* context, uint32_t*) -> uint32_t {
+    if (const auto once = std::exchange(*static_cast<std::function<void()>*>(context), nullptr)) once();
+    return 0;
+  };
+  Handle info;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelSetProgressCallback(info, callback, 1, &goAway), kZelError_None);
+  EXPECT_TRUE(photo.Develop({}, info));
+  EXPECT_FALSE(goAway);
+  std::filesystem::rename(away, path);
+  EXPECT_TRUE(photo.Develop());
 }
 
 // An editor saves the photo while a list of photos shows it.

@@ -25,10 +25,10 @@ PhotoMoment::~PhotoMoment() {
 }
 
 // Whether the photo can use what was made for this copy. It cannot once it shows another frame or HDR mode, or has new
-// lens data or looks, which bring new process data with them.
+// lens data or looks, which bring new process data with them. While its file is away it may know no frame.
 bool PhotoMoment::StillFitsPhoto() const {
   const auto frameOf = [](const PhotoState& shown) { return shown.parse->GetOr(prop::ParsedFrameIndex, 0); };
-  return photo_.process.get() == processOfPhoto_.get() && !photo_.status.showsPlayedFrame &&
+  return photo_.parse && photo_.process.get() == processOfPhoto_.get() && !photo_.status.showsPlayedFrame &&
          frameOf(photo_) == frameOf(*this) && photo_.modes.hdr == modes.hdr;
 }
 
