@@ -638,6 +638,19 @@ TEST_F(SavedEdits, AreKnownWhileTheFileIsAway) {
   }
 }
 
+TEST_F(SavedEdits, CountAgainWhenTheHostDropsWhatItDidWhileTheFileWasAway) {
+  OpenedPhoto opened(PhotoNamed("Or3").bytes, "photo.or3");
+  const auto path = opened.folder.path() / "photo.or3", away = opened.folder.path() / "away";
+  ASSERT_EQ(Set(opened.server, kZelPropertySharpnessStrength, 7.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+  opened.Open("photo.or3");
+  std::filesystem::rename(path, away);
+  ASSERT_EQ(ZelRevertRecipeItemToCaptured(opened.server, kZelPropertySharpnessStrength), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(nullptr, opened.server), kZelError_None);
+  std::filesystem::rename(away, path);
+  EXPECT_EQ(Get<double>(opened.server, kZelPropertySharpnessStrength), 7);
+}
+
 TEST_F(SavedEdits, CountBehindTheLimitedModeThoughTheFileWasAwayAtItsEnd) {
   const auto ofSystem = [](ZelHandle, uint32_t on) {
     return ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof on, &on);

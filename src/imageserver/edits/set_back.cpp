@@ -81,9 +81,7 @@ void ResetMemoryRecipe(PhotoState& photo) {
   if (photo.status.parsed)
     for (const ZelPropertyID id : photo.facts.unsupportedIds) recipe->RemoveProperty(id);
   photo.memory = std::move(recipe);
-  photo.pending.earlyPresets.clear();
-  photo.pending.convertToneCurve = photo.pending.convertGeometry = photo.pending.pastedPreset = false;
-  photo.pending.pastedExposureBase = 0;
+  photo.pending = {};
   if (photo.status.parsed && !photo.status.developable) DropAllSettings(photo);  // a photo without settings
 }
 
