@@ -651,6 +651,25 @@ TEST_F(SavedEdits, CountAgainWhenTheHostDropsWhatItDidWhileTheFileWasAway) {
   EXPECT_EQ(Get<double>(opened.server, kZelPropertySharpnessStrength), 7);
 }
 
+TEST_F(SavedEdits, OfALookGoBackTogetherAlsoWhileTheFileIsAway) {
+  for (const auto& [changed, setBack] : {std::pair{kZelPropertyLooksetColor1, kZelPropertyLooksetContrast},
+                                         {kZelPropertySharpnessFineness, kZelPropertySharpnessStrength}})
+    for (const uint32_t keptApart : {0u, 1u})
+      for (const bool isAway : {false, true}) {
+        SCOPED_TRACE(testing::Message() << std::hex << changed << ", " << keptApart << isAway);
+        ASSERT_EQ(ZelSetSettingsPerLookset(keptApart), kZelError_None);
+        const OpenedPhoto opened(PhotoNamed("Or3").bytes, "photo.or3"), untouched(PhotoNamed("Or3").bytes, "photo.or3");
+        const auto path = opened.folder.path() / "photo.or3", away = opened.folder.path() / "away";
+        if (isAway) std::filesystem::rename(path, away);
+        for (const ZelPropertyID id : {changed, setBack}) ASSERT_EQ(Set(opened.server, id, 4.0), kZelError_None);
+        ASSERT_EQ(ZelRevertRecipeItemToCaptured(opened.server, setBack), kZelError_None);
+        if (isAway) std::filesystem::rename(away, path);
+        for (const ZelPropertyID id : {changed, setBack})
+          EXPECT_EQ(Get<double>(opened.server, id), Get<double>(untouched.server, id));
+      }
+  EXPECT_EQ(ZelSetSettingsPerLookset(0), kZelError_None);  // it outlasts the library
+}
+
 TEST_F(SavedEdits, CountBehindTheLimitedModeThoughTheFileWasAwayAtItsEnd) {
   const auto ofSystem = [](ZelHandle, uint32_t on) {
     return ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof on, &on);

@@ -17,16 +17,6 @@
 namespace zel {
 namespace {
 
-ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
-  CZelRecipe& memory = *photo.memory;
-  ZelError error = memory.ResetProperty(id);
-  if (error == kZelError_None) error = memory.SetState3(id, CZelProperty::kRevertedToCapture);
-  if (error == kZelError_None) error = memory.SetState2(id, CZelProperty::kRevertedToCapture);
-  memory.SetModified(true);
-  if (id == kZelPropertyRawSizeCode) TryRawSizeChange(photo, DefaultRawSizeCode(photo.facts));
-  return error;
-}
-
 // What was written while the file could not be read waits for the first refresh, which would bring it back.
 void ForgetEarlyValue(PhotoState& photo, ZelPropertyID id) {
   const bool inAllLooksets = ZelGetSettingsPerLookset() == 0;
@@ -34,6 +24,17 @@ void ForgetEarlyValue(PhotoState& photo, ZelPropertyID id) {
   std::erase_if(photo.pending.earlyPresets, [&](const ZelEarlyPresetValue& early) {
     return early.id == id && (inAllLooksets || early.lookset == chosen);
   });
+}
+
+ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
+  ForgetEarlyValue(photo, id);
+  CZelRecipe& memory = *photo.memory;
+  ZelError error = memory.ResetProperty(id);
+  if (error == kZelError_None) error = memory.SetState3(id, CZelProperty::kRevertedToCapture);
+  if (error == kZelError_None) error = memory.SetState2(id, CZelProperty::kRevertedToCapture);
+  memory.SetModified(true);
+  if (id == kZelPropertyRawSizeCode) TryRawSizeChange(photo, DefaultRawSizeCode(photo.facts));
+  return error;
 }
 
 // All values of sharpness go back together, and the rest of the Lookset stays.
@@ -101,10 +102,8 @@ ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
   } else if (id == kZelPropertyPartAdjustmentState) {
     for (const ZelPropertyID group : kZelPartAdjustmentHistories) IfPossible(MarkAsReverted(photo, group));
   } else if (photo.facts.isRaw() && RuleOf(id).group == kZelPropertyGroup_Sharpness) {
-    ForgetEarlyValue(photo, id);
     RevertSharpness(photo);
   } else if (photo.facts.isRaw() && ZelIsPresetParameterId(id)) {
-    ForgetEarlyValue(photo, id);
     RevertLookset(photo);
   }
   return MarkAsReverted(photo, id);
