@@ -199,6 +199,7 @@ void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe) {
     if (history && IsSizeOfPhoto(photo, history->imageSize())) edits.ChangeHistory(recipe, id);
   };
   fit(kZelPropertyCopyStampHistory);
+  fit(kZelPropertyDustDeleteHistory);
   std::ranges::for_each(kZelPartAdjustmentHistories, fit);
 }
 

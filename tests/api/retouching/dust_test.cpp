@@ -264,6 +264,39 @@ TEST_F(DustList, SparesFacesAndTellsWhatItDid) {
             "(  50,   40) R=  2 -> ( 100,   80) R=  4 -> ( 100,   80) R= 23 : \n");
 }
 
+TEST_F(DustList, WhatWentByItIsGoneInVersionsAtAnotherRawSize) {
+  Or3Options options;
+  options.shot = ShotOf(kWidth, kHeight);
+  AddDustList(options.shot);
+  std::vector<uint32_t> settings(60, 0xFFFF);
+  settings[0] = 120, settings[3] = 7;              // the recording format that offers the sizes
+  settings[13] = settings[14] = settings[42] = 0;  // the steps of the look
+  options.shot.moreMakerNote.Short(0x0001, settings);
+  options.mosaic = MosaicOf(DustySky(), kWidth, kHeight);
+  const Bytes file = Or3Photo(options).bytes;
+  for (const auto& [madeAt, shownAt] : {std::pair{1u, 3u}, {3u, 1u}}) {
+    const RetouchedPhoto photo({file.begin(), file.end()}, "photo.or3"),
+        version({file.begin(), file.end()}, "photo.or3");
+    ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, madeAt), kOk);
+    ASSERT_EQ(Set(version.server, kZelPropertyRawSizeCode, shownAt), kOk);
+    const Picture picture = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_CopyStamp, kZelProcessLV_1st);
+    ASSERT_EQ(ZelSetPropertyState(photo.server, kZelPropertyDustDeleteActive, 1), kOk);
+    ASSERT_EQ(ZelSetupProcessParameter(photo.server, kZelPropertyDustDeleteActive, nullptr, H(picture), nullptr), kOk);
+
+    Handle groups, recipe;
+    ASSERT_EQ(ZelCreateNumberArray(&groups), kOk);
+    ASSERT_EQ(ZelAddNumberArrayItem(groups, kZelPropertyGroup_Retouching), kOk);
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kOk);
+    ASSERT_EQ(ZelGetGroupRecipe(photo.server, groups, recipe), kOk);
+    ASSERT_EQ(ZelSetRecipe(recipe, version.server), kOk);
+    const auto seen = [](const RetouchedPhoto& shown, uint32_t size) {
+      return Blemish(shown.Develop(), {100, 80}, size == 1 ? 1 : 0.5);
+    };
+    EXPECT_LT(seen(photo, madeAt), kClean);
+    EXPECT_LT(seen(version, shownAt), kClean);
+  }
+}
+
 TEST_F(DustList, IsMissedWhereThereIsNone) {
   const DustyPhoto dusty(FileKind::Jpeg);
   ASSERT_EQ(ZelSetPropertyState(dusty.server, kZelPropertyDustDeleteActive, 1), kOk);
