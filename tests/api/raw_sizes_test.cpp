@@ -106,6 +106,24 @@ TEST_F(RawSizes, BringTheTrimmingBack) {
   }
 }
 
+TEST_F(RawSizes, BringEditsBackAlsoBehindTheLimitedMode) {
+  RetouchedPhoto photo(FileWithSizes(ColourChart(640, 480)), "photo.or3");
+  ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 120.0), kZelError_None);
+  photo.SaveAndReopen();
+  ASSERT_EQ(ZelStartCopyStampProcess(photo.server), kZelError_None);
+  photo.Stamp(photo.Develop(), 0, 21, {80, 80}, {{101, 97}});
+  ASSERT_EQ(ZelEndCopyStampProcess(photo.server), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyTrimRect, tagZelRect{33, 47, 201, 131}), kZelError_None);
+  const Picture before = photo.Develop();
+  for (const auto& [id, value] : {std::pair{kZelPropertyRawSizeCode, 3u},
+                                  {kZelPropertyImageLimitedMode, 1u},
+                                  {kZelPropertyImageLimitedMode, 0u},
+                                  {kZelPropertyRawSizeCode, 1u}})
+    ASSERT_EQ(Set(photo.server, id, value), kZelError_None);
+  EXPECT_EQ(Get<tagZelRect>(photo.server, kZelPropertyTrimRect).x, 33);
+  EXPECT_EQ(Farthest(photo.Develop(), before), 0);
+}
+
 TEST_F(RawSizes, CarryTheEditsOfAnOpenEditingModeAlong) {
   const ColourChart chart(640, 480);
   for (const auto goOn : {ZelStartCopyStampProcess, ZelEndCopyStampProcess}) {

@@ -186,8 +186,14 @@ void FollowRawSize(PhotoState& photo, const ZelLayers& settings) {
 
 void FitSavedRetouching(PhotoState& photo) {
   if (!photo.file || !SupportsReducedRawSizes(photo.facts)) return;
-  Edits(photo.kept.rescaledEdits, photo.facts.rawSizeCode, ZelHistorySizeOf(photo.parse.get()))
-      .ChangeHistories(*photo.file);
+  ZelRescaledEdits saved = photo.kept.rescaledEdits;
+  Edits(saved, photo.facts.rawSizeCode, ZelHistorySizeOf(photo.parse.get())).ChangeHistories(*photo.file);
+  // The host's own edits have not changed, so what is kept of them stays.
+  for (const auto& change : saved.histories) {
+    std::erase_if(photo.kept.rescaledEdits.histories,
+                  [&](const auto& earlier) { return IsSame(*earlier.after, *change.after); });
+    photo.kept.rescaledEdits.histories.push_back(change);
+  }
 }
 
 void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe) {
