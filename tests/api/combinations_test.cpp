@@ -112,6 +112,39 @@ TEST_F(Combinations, AFrameOfAnHdrShotIsInTheModeThatWasChosen) {
   EXPECT_EQ(white(), standard);
 }
 
+TEST_F(Combinations, LooksOfAnHdrShotGoBackWithTheLevelsOfTheModeInUse) {
+  Or3Options options;
+  options.shot.modelID = GetModelIdFromIndex(100);
+  std::vector<uint32_t> settings(60, 0xFFFF);
+  settings[52] = 1;  // HDR
+  options.shot.moreMakerNote.Short(0x0001, settings);
+  const Photo photo = Or3With(options);
+  for (const uint32_t look : {kZelLookset_Standard, kZelLookset_Landscape, kZelLookset_AsShot}) {
+    SCOPED_TRACE(look);
+    Host host(photo);
+    ASSERT_EQ(Set(host.server(), kZelPropertyHDRMode, 0u), kZelError_None);
+    ASSERT_EQ(Set(host.server(), kZelPropertyLooksetID, look), kZelError_None);
+    const Picture before = host.Develop();
+    ASSERT_EQ(ZelRevertRecipeItemToCaptured(host.server(), kZelPropertyLooksetContrast), kZelError_None);
+    ASSERT_EQ(Set(host.server(), kZelPropertyLooksetID, look), kZelError_None);
+    EXPECT_TRUE(AreSame(host.Develop(), before));
+  }
+}
+
+TEST_F(Combinations, TheLookAsShotGoesBackToItsOwnSharpness) {
+  Handle settings;
+  ASSERT_EQ(ZelCreateRecipe(&settings), kZelError_None);
+  ASSERT_EQ(Set(settings, kZelPropertyLooksetID, uint32_t{kZelLookset_Portrait}), kZelError_None);
+  ASSERT_EQ(ZelSetSystemRecipe(settings), kZelError_None);
+  Host host(PhotoNamed("Or3OfNewestCamera"));
+  const auto strength = [&] { return Get<double>(host.server(), kZelPropertySharpnessStrength); };
+  ASSERT_EQ(Set(host.server(), kZelPropertyLooksetID, uint32_t{kZelLookset_AsShot}), kZelError_None);
+  const double asShot = strength();
+  ASSERT_EQ(Set(host.server(), kZelPropertyHDRMode, 1u), kZelError_None);
+  ASSERT_EQ(ZelRevertRecipeItemToCaptured(host.server(), kZelPropertyLooksetContrast), kZelError_None);
+  EXPECT_EQ(strength(), asShot);
+}
+
 TEST_F(Combinations, ASavedTrimmingShrinksIntoAStraightenedPicture) {
   for (const double angle : {-10.0, 3.0, 30.0}) {
     SCOPED_TRACE(angle);

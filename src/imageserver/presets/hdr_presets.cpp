@@ -1,9 +1,7 @@
 #include "imageserver/presets/hdr_presets.h"
 
-#include <algorithm>
 #include <cmath>
 
-#include "camera/raw_levels.h"
 #include "colour/model_blocks.h"
 #include "core/clone.h"
 #include "imageserver/presets/preset_blocks.h"
@@ -52,24 +50,16 @@ void UseLevelsOf(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t look
 
 // The block as shot, but with the levels of the mode `hdr`.
 void SetBack(PhotoState& photo, uint32_t lookset, uint32_t hdr) {
+  const ZelPropertyID id = ZelLooksetPropertyId(lookset);
+  ZelPresetBlock block;
+  if (!ReadPresetBlock(*photo.atCapture, id, &block)) return;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   Choose(*photo.memory, lookset, hdr);
-  ZelPresetBlock current, captured{};
-  if (!ReadPresetBlock(view, ZelLooksetPropertyId(lookset), &current)) return;
-  if (lookset == kLooksetAsShot) {
-    ZelStorePresetParametersInBlock(*photo.atCapture, captured);
-    captured.linearTone = 0;
-  } else {  // the others have nothing but the usual sharpness
-    ZelGetLooksetDefaultDetailParams(photo.facts.modelID, lookset, 0, &captured.sharpnessStrength,
-                                     &captured.sharpnessFineness, &captured.sharpnessThreshold);
-  }
-  captured.outputSharpness = captured.sharpnessStrength;
-  captured.lookset = current.lookset;
-  captured.levels = BuildPresetLevelRecord(photo, view, hdr).levels;
-  captured.levels.bitDepth = current.levels.bitDepth;
-  photo.memory->SetIfHeld(ZelLooksetPropertyId(lookset), captured);
+  TakeLevels(block.levels, BuildPresetLevelRecord(photo, view, hdr).levels);
+  block.linearTone = 0;  // HDR mode has none, and going back does not bring it back
+  photo.memory->SetIfHeld(id, block);
   // The settings in use count as edits from here on. The next refresh takes them from the block of the chosen Lookset.
-  ZelApplyPresetBlockToRecipe(*photo.memory, captured);
+  ZelApplyPresetBlockToRecipe(*photo.memory, block);
 }
 
 }  // namespace
@@ -149,10 +139,8 @@ void RenewPresetLevels(PhotoState& photo, uint32_t hdr) {
 
 void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr, std::span<const uint32_t> presets) {
   if (hdr != 0) photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // the full one, which HDR mode needs
-  for (const uint32_t preset : kPresetsOfBothModes) {
-    const bool isSetBack = hdr != 0 || preset == kLooksetAsShot;  // ordinary developing does so with that one only
-    if (isSetBack && std::ranges::count(presets, preset) != 0) SetBack(photo, preset, hdr);
-  }
+  for (const uint32_t preset : presets)
+    if (hdr == 0 || !IsLooksetWithoutHDRMode(preset)) SetBack(photo, preset, hdr);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   UseLevelsOf(*photo.memory, view, kLooksetAsShot);
   photo.memory->SetIfHeld(prop::LooksetID, kLooksetAsShot);
