@@ -145,6 +145,28 @@ TEST_F(Combinations, TheLookAsShotGoesBackToItsOwnSharpness) {
   EXPECT_EQ(strength(), asShot);
 }
 
+// Some cameras shoot in that mode and leave no choice; others cannot develop in it.
+TEST_F(Combinations, TheLookOfAnHdrShotIsTheSameBeforeAndAfterAnotherFrame) {
+  for (const auto& [camera, expected] : {std::pair{100u, kZelLookset_Standard}, {93u, kZelLookset_135}}) {
+    Or3Options options;
+    options.frames = 2;
+    options.shot.modelID = GetModelIdFromIndex(camera);
+    std::vector<uint32_t> settings(60, 0xFFFF), withoutChoice(23), look(14), noPresets(6);
+    settings[52] = 1;  // HDR
+    withoutChoice[22] = 1;
+    look[10] = kZelLookset_135;
+    options.shot.moreMakerNote.Short(0x0001, settings).Short(0x0093, withoutChoice).Short(0x00A0, look);
+    options.shot.moreMakerNote.Short(0x4005, noPresets).Long(0x403F, {12, 0, 2});
+    Host host(Or3With(options));
+    constexpr auto kLookAsShot = static_cast<ZelPropertyID>(kZelPropertyLooksetID | kZelPropertyIDSystemFlag);
+    EXPECT_EQ(Get<uint32_t>(host.server(), kLookAsShot), expected);
+    for (const uint32_t frame : {1u, 0u}) {
+      ASSERT_EQ(ChooseFrame(host, frame), kZelError_None);
+      EXPECT_EQ(Get<uint32_t>(host.server(), kLookAsShot), expected);
+    }
+  }
+}
+
 TEST_F(Combinations, ASavedTrimmingShrinksIntoAStraightenedPicture) {
   for (const double angle : {-10.0, 3.0, 30.0}) {
     SCOPED_TRACE(angle);

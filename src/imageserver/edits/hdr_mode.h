@@ -10,7 +10,8 @@ void ApplyHDRMode(PhotoState& photo, uint32_t mode);
 // For a photo that was just read, or whose host has dropped its changes: takes the mode that is stored with the photo,
 // else that of the shot. No setting changes.
 void FollowStoredHDRMode(PhotoState& photo);
-// What the parse data say differently in HDR mode: the levels of the sensor, and the Lookset as shot.
-void DescribeFileInHDRMode(CZelParseData& parse, uint32_t mode);
+// What the parse data say differently in HDR mode: the levels of the sensor, and the Lookset as shot. Photos that
+// cannot have that mode keep theirs.
+void DescribeFileInHDRMode(PhotoState& photo, uint32_t mode);
 
 }  // namespace zel

@@ -30,13 +30,6 @@ void UpdateHDRMode(PhotoState& photo) {
   if (static_cast<int32_t>(mode) != photo.modes.hdr) ApplyHDRMode(photo, mode);
 }
 
-// What a frame says about itself is new, also where the mode stays the same. Some cameras shoot in HDR mode and leave
-// no choice.
-void DescribeFrameInHDRMode(PhotoState& photo) {
-  const uint32_t mode = CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0);
-  if (mode == 1 || OffersHDRMode(photo)) DescribeFileInHDRMode(*photo.parse, mode);
-}
-
 void UpdateShotSetting(PhotoState& photo) {
   if (OffersShotSetting(photo)) {
     SetShotSetting(photo, CZelCombinedRecipe(photo.recipes()).GetOr(prop::ShotSetting, photo.modes.shotSetting));
@@ -65,7 +58,8 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   }
   ResolveRevertedSettings(photo);
   UpdateHDRMode(photo);
-  if (otherFrame) DescribeFrameInHDRMode(photo);
+  if (otherFrame)  // which says other things about itself, also where the mode stays the same
+    DescribeFileInHDRMode(photo, CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0));
   UpdateShotSetting(photo);
   FollowRawSize(photo, photo.layers());  // edits made before the file was read are meant for this size
   const ZelError error = Guarded([&] { return NormalizeMemoryRecipe(photo); });
