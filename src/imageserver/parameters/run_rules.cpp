@@ -137,10 +137,11 @@ void RunRules::ApplyLookset() {
   ZelPresetBlock block;
   if (!ReadPresetBlock(run_, ZelLooksetPropertyId(lookset), &block)) return;
   ZelApplyPresetBlockToRecipe(*run_.layers().memory, block);
-  // Limited mode may have taken HDR mode out, whose levels have an end of their own.
-  const bool lostHDR = wasHDR_ && run_.GetOr(prop::HDRMode, 0) == 0;
-  if (const auto ordinary = OrdinaryLevels(photo_, run_); lostHDR && block.levels.level5 != ordinary.level5)
-    block.levels = ordinary;
+  // Limited mode may have taken HDR mode out, whose levels end lower. Ordinary levels of the host stay.
+  if (wasHDR_ && run_.GetOr(prop::HDRMode, 0) == 0) {
+    const ZelPresetLevels ordinary = OrdinaryLevels(photo_, run_);
+    if (block.levels.level5 != ordinary.level5) block.levels = ordinary;
+  }
   ApplyLevels(block.levels);
 }
 
