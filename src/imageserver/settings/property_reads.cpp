@@ -65,11 +65,11 @@ ZelRef<CZelRecipe> CreateEmbeddedRecipe(const FileFacts& facts, ICZelPropertyCon
 class PropertyRead {
  public:
   PropertyRead(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, void* data)
-      : photo_(photo), view(photo.layersWithoutProcess()), id(id), index(index), size(size), data(data) {}
+      : photo_(photo), view_(photo.layersWithoutProcess()), id_(id), index_(index), size_(size), data_(data) {}
 
   ZelError Run() {
     const bool offered =
-        !IsUnsupported(photo_.facts, id) && (!IsInLimitedMode(photo_) || LimitedModeOffers()) && PhotoOffers();
+        !IsUnsupported(photo_.facts, id_) && (!IsInLimitedMode(photo_) || LimitedModeOffers()) && PhotoOffers();
     return offered ? Value() : kZelError_NotSupported;
   }
 
@@ -77,14 +77,14 @@ class PropertyRead {
   // The caller's buffer is written whole or not at all.
   template <class T>
   ZelError Answer(const T& value) const {
-    if (size < sizeof value) return kZelError_SizeMismatch;
-    if (!data) return kZelError_NullPointer;
-    std::memcpy(data, &value, sizeof value);
+    if (size_ < sizeof value) return kZelError_SizeMismatch;
+    if (!data_) return kZelError_NullPointer;
+    std::memcpy(data_, &value, sizeof value);
     return kZelError_None;
   }
   ZelError AskLayers() const {
-    return ZelGetComputedPropertyData(SelectLayers(photo_.layers(), index), id, static_cast<int32_t>(index), size,
-                                      data);
+    return ZelGetComputedPropertyData(SelectLayers(photo_.layers(), index_), id_, static_cast<int32_t>(index_), size_,
+                                      data_);
   }
 
   bool LimitedModeOffers();
@@ -101,21 +101,21 @@ class PropertyRead {
   ZelError RestorationGainTable();
 
   PhotoState& photo_;
-  CZelCombinedRecipe view;  // without the results of the last develop
-  const ZelPropertyID id;
-  const uint32_t index;
-  const uint32_t size;
-  void* const data;
+  CZelCombinedRecipe view_;  // without the results of the last develop
+  const ZelPropertyID id_;
+  const uint32_t index_;
+  const uint32_t size_;
+  void* const data_;
 };
 
 bool PropertyRead::LimitedModeOffers() {
   CZelCombinedRecipe all(photo_.layers()), recipes(photo_.recipes());
   // An id with the flag asks what the camera recorded. That exists where the setting does, also while one of the
   // switches below hides the setting.
-  const ZelPropertyID setting = id & ~kZelPropertyIDSystemFlag;
+  const ZelPropertyID setting = id_ & ~kZelPropertyIDSystemFlag;
   const ZelLimitedModeState state = LimitedModeStateOf(photo_);
   if (!ZelIsPropertyAllowedInLimitedMode(setting, state) || !ZelIsLensPropertyAvailable(all, setting)) return false;
-  switch (id) {
+  switch (id_) {
     case kZelPropertyLimitedModeValue1:
     case kZelPropertyLimitedModeValue2:
       return recipes.GetOr(prop::LimitedModeSwitch, 1) != 0;
@@ -132,9 +132,9 @@ bool PropertyRead::LimitedModeOffers() {
   }
 }
 
-// It has no effect in a look as shot with tone tables of the camera.
+// Linear tone has no effect in a Lookset as shot for which the camera has recorded tone tables.
 bool PropertyRead::HasLinearTone() {
-  return !IsAsShotPresetSelected(photo_.facts, view) && view.GetOr(prop::LinearTone, 0) == 1;
+  return !IsAsShotPresetSelected(photo_.facts, view_) && view_.GetOr(prop::LinearTone, 0) == 1;
 }
 
 // Whether the photo's file, camera and lens have the setting, and its other settings leave it a use.
@@ -143,7 +143,7 @@ bool PropertyRead::PhotoOffers() {
   const auto hasUseForAutoBrightness = [&] {
     return !HasLinearTone() && !(facts.highlightRange && HighlightRangeReplacesAutoBrightness(facts.modelID));
   };
-  switch (id) {
+  switch (id_) {
     case kZelPropertyPackagePlanes:
       return facts.package && photo_.parse->GetOr(prop::PackageBlockLength, 0) != 0;
     case kZelPropertySubjectDistance:  // correction points that a file brings along know no distance
@@ -154,13 +154,13 @@ bool PropertyRead::PhotoOffers() {
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyChromaticAberrationRed:
     case kZelPropertyChromaticAberrationBlue:  // the restoration takes these faults out too, and those of diffraction
-      return !facts.isRaw() || !ZelIsCVXEnabled(view, *photo_.parse);
+      return !facts.isRaw() || !ZelIsCVXEnabled(view_, *photo_.parse);
     case kZelPropertyDiffractionCorrection:
-      return OffersDiffractionCorrection(photo_) && !ZelIsCVXEnabled(view, *photo_.parse);
+      return OffersDiffractionCorrection(photo_) && !ZelIsCVXEnabled(view_, *photo_.parse);
     case kZelPropertyAutoBrightness:
       return !facts.isRaw() || hasUseForAutoBrightness();
     case kZelPropertyUseLiraReference:
-      return OffersLiraReference(photo_) && view.StateOf(prop::AutoBrightness) != 0 && hasUseForAutoBrightness();
+      return OffersLiraReference(photo_) && view_.StateOf(prop::AutoBrightness) != 0 && hasUseForAutoBrightness();
     case kZelPropertyRestorationAvailable:
       return !facts.smallRaw;
     case kZelPropertyRestorationAmount: {
@@ -174,7 +174,7 @@ bool PropertyRead::PhotoOffers() {
     case kZelPropertyRestorationFileID:
       return facts.isRaw() && !facts.neutralColor && !facts.smallRaw && photo_.status.developable;
     case kZelPropertyCameraToneTables:
-      return facts.asShotPreset && view.GetOr(prop::LooksetID, 0) == kLooksetAsShot;
+      return facts.asShotPreset && view_.GetOr(prop::LooksetID, 0) == kLooksetAsShot;
     case kZelPropertyRawSizeCode:  // HDR mode and shot setting 1 have the full size only
       return SupportsReducedRawSizes(facts) && photo_.modes.hdr <= 0 && photo_.modes.shotSetting != 1;
     default:
@@ -185,7 +185,7 @@ bool PropertyRead::PhotoOffers() {
 // The frame selection of a saved movie frame wins over that of the photo.
 ZelError PropertyRead::ResolvedMovieFrame() {
   std::array<uint8_t, 1024> frames{};
-  if (size != sizeof frames) return kZelError_SizeMismatch;
+  if (size_ != sizeof frames) return kZelError_SizeMismatch;
   CZelCombinedRecipe recipes(photo_.recipes());
   const auto embedded = IsInLimitedMode(photo_) ? nullptr : CreateEmbeddedRecipe(photo_.facts, recipes);
   if (!embedded || !embedded->ReadRecord(kZelPropertyMovieFrameSelection, &frames))
@@ -195,27 +195,27 @@ ZelError PropertyRead::ResolvedMovieFrame() {
 
 // Where the focal length that distortion mode 1 uses lies in the range that the lens allows around the one as shot.
 ZelError PropertyRead::FocalLengthFraction() {
-  if (!photo_.facts.isRaw() || size != sizeof(double) || view.GetOr(prop::DistortionMode, kNoValue) != 1)
+  if (!photo_.facts.isRaw() || size_ != sizeof(double) || view_.GetOr(prop::DistortionMode, kNoValue) != 1)
     return kZelError_NotSupported;
   const int shortest = photo_.parse->GetOr(prop::ShortestFocalLength, 0);
   const int longest = photo_.parse->GetOr(prop::LongestFocalLength, 0);
   const double asShot = photo_.parse->GetOr(prop::FocalLength, 0);
   if (shortest == 0 || shortest == longest) return kZelError_NotSupported;
-  const double used = view.GetOr(prop::FocalLengthOverride, asShot);
+  const double used = view_.GetOr(prop::FocalLengthOverride, asShot);
   return Answer(ZelRangeValueToFraction(shortest, longest, asShot, used));
 }
 
 ZelError PropertyRead::DustDeleteActive() {
-  if (size < sizeof(uint32_t)) return kZelError_SizeMismatch;
+  if (size_ < sizeof(uint32_t)) return kZelError_SizeMismatch;
   if (!photo_.parse->HasValue(kZelPropertyDustDeleteData)) return kZelError_NotSupported;
-  const auto* history = view.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
+  const auto* history = view_.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
   if (history && history->status() != 0) return Answer(history->status());  // the code with which it has failed
   return Answer(uint32_t{history && history->HasDustDeleteRecord()});
 }
 
 ZelError PropertyRead::ModelCodeText() {
-  if (size < 8) return kZelError_SizeMismatch;
-  const uint32_t model = view.GetOr(prop::ModelID, 0);
+  if (size_ < 8) return kZelError_SizeMismatch;
+  const uint32_t model = view_.GetOr(prop::ModelID, 0);
   if (!ZelIsGen100GroupModel(model)) return kZelError_NotSupported;
   // Hosts expect the hexadecimal digits of the model read as a decimal number, as far as they are one, and written as
   // an octal one: 0x428 gives 654.
@@ -229,45 +229,45 @@ ZelError PropertyRead::ModelCodeText() {
 }
 
 ZelError PropertyRead::RestorationActive() {
-  const uint32_t state = view.StateOf(prop::RestorationAmount);
-  const bool active = photo_.facts.isRaw() && state == 1 && view.GetOr(prop::RestorationAmount, 0) > 0 &&
-                      !IsAtReducedRawSize(photo_.facts) && ZelIsCVXEnabled(view, *photo_.parse);
+  const uint32_t state = view_.StateOf(prop::RestorationAmount);
+  const bool active = photo_.facts.isRaw() && state == 1 && view_.GetOr(prop::RestorationAmount, 0) > 0 &&
+                      !IsAtReducedRawSize(photo_.facts) && ZelIsCVXEnabled(view_, *photo_.parse);
   return Answer(uint32_t{active});
 }
 
 // Of the last restoration, as long as the settings are still those that it was made with.
 ZelError PropertyRead::RestorationGainTable() {
   std::array<int32_t, 33> table;
-  if (size != sizeof table) return kZelError_NullPointer;  // the code that hosts expect
+  if (size_ != sizeof table) return kZelError_NullPointer;  // the code that hosts expect
   if (!photo_.process) return kZelError_DataMissing;
-  if (!view.IsOn(prop::RestorationAmount)) return kZelError_NotSupported;
-  if (!photo_.process->IsLensCacheValid(view)) return kZelError_DataMissing;
+  if (!view_.IsOn(prop::RestorationAmount)) return kZelError_NotSupported;
+  if (!photo_.process->IsLensCacheValid(view_)) return kZelError_DataMissing;
   ZelRestorationProfile profile;
   ZelImageAreaRecord area{};
   Check(photo_.process->GetPropertyData(kZelPropertyRunRestorationProfile, 0, sizeof profile.gains, profile.gains));
   Check(photo_.process->Get(prop::RunRestorationProfileRadius, &profile.radius));
-  Check(view.Get(prop::ImageArea, &area));
-  const tagZelFPoint moved = CentreOf(view, &ZelLensCorrectionOffsets::restoration);
+  Check(view_.Get(prop::ImageArea, &area));
+  const tagZelFPoint moved = CentreOf(view_, &ZelLensCorrectionOffsets::restoration);
   double gains[33];
   Check(BuildRadialGainTable33(
       profile.gains, profile.radius, area.validWidth, area.validHeight, (area.validWidth - 1.0) / 2 + area.x + moved.x,
-      (area.validHeight - 1.0) / 2 + area.y + moved.y, ToInt(view.GetOr(prop::PixelPitch, 6400)), gains));
+      (area.validHeight - 1.0) / 2 + area.y + moved.y, ToInt(view_.GetOr(prop::PixelPitch, 6400)), gains));
   std::ranges::transform(gains, table.begin(), ToInt<int32_t>);
   return Answer(table);
 }
 
 ZelError PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
-  if (size != sizeof(ZelLevelRecord)) return kZelError_SizeMismatch;
+  if (size_ != sizeof(ZelLevelRecord)) return kZelError_SizeMismatch;
   ZelLevelRecord record{kZelDefaultPresetLevels, 2.0, {{0, 0}, {16383, 16383}}};  // a straight line
   if (!linear) {
     if (!photo_.model) return kZelError_DataMissing;
     ZelModelCurves curves{};
-    Check(photo_.model->GetDevelopPropertyData(view, kZelPropertyModelCurves, 0, sizeof curves, &curves));
+    Check(photo_.model->GetDevelopPropertyData(view_, kZelPropertyModelCurves, 0, sizeof curves, &curves));
     // Of the record in use only the points behind `pointCount` stay.
-    if (!view.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;
+    if (!view_.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;
     // The record gets the curve of the camera model, for ordinary or for HDR developing. It takes 16 points: the first
     // ones of an ordinary curve, and as many spread over an HDR curve, which has up to 64.
-    const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;
+    const bool hdr = view_.GetOr(prop::HDRMode, 0) != 0;
     const ZelCurvePoints& curve = hdr ? curves.hdrLevels : curves.tone;
     const uint32_t all = std::min<uint32_t>(curve.count, hdr ? 64 : 16), count = std::min<uint32_t>(all, 16);
     record.pointCount = count;
@@ -282,20 +282,20 @@ ZelError PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
 
 // Settings that belong to the Lookset in use.
 ZelError PropertyRead::PresetParameter() {
-  const uint32_t lookset = view.Require(prop::LooksetID);
+  const uint32_t lookset = view_.Require(prop::LooksetID);
   ZelPresetBlock block{};
-  if (!view.ReadRecord(ZelLooksetPropertyId(lookset), &block)) return kZelError_DataMissing;
+  if (!view_.ReadRecord(ZelLooksetPropertyId(lookset), &block)) return kZelError_DataMissing;
   const bool linear = HasLinearTone();
-  if (id == kZelPropertyLevelRecord) return LevelRecord(block, linear);
-  const bool cameraTone = IsAsShotPresetSelected(photo_.facts, view) && view.GetOr(prop::CameraToneTables, 0) == 1;
+  if (id_ == kZelPropertyLevelRecord) return LevelRecord(block, linear);
+  const bool cameraTone = IsAsShotPresetSelected(photo_.facts, view_) && view_.GetOr(prop::CameraToneTables, 0) == 1;
   if ((linear || cameraTone) &&
-      (id == kZelPropertyLooksetContrast || id == kZelPropertyShadow || id == kZelPropertyHighlight))
+      (id_ == kZelPropertyLooksetContrast || id_ == kZelPropertyShadow || id_ == kZelPropertyHighlight))
     return kZelError_NotSupported;
-  return ZelGetPresetBlockField(block, id, size, data);
+  return ZelGetPresetBlockField(block, id_, size_, data_);
 }
 
 ZelError PropertyRead::Value() {
-  switch (id) {
+  switch (id_) {
     case kZelPropertyResolvedMovieFrameSelection:
       return ResolvedMovieFrame();
     case kZelPropertyKeptDevelopObject1:
@@ -304,15 +304,15 @@ ZelError PropertyRead::Value() {
     case kZelPropertyHDRMode:
       return photo_.facts.fileKind == kZelFileKind_HEIF ? Answer(uint32_t{1}) : AskLayers();
     case kZelPropertyPartAdjustmentState:
-      return Answer(ZelCollectPartAdjustmentState(view));
+      return Answer(ZelCollectPartAdjustmentState(view_));
     case kZelPropertyFocalLengthOverrideFraction:
       return FocalLengthFraction();
     case kZelPropertyDistortionMaximum:
     case kZelPropertyDistortionMinimum: {
-      view.Require(prop::DistortionCorrection);  // there is no range without it
+      view_.Require(prop::DistortionCorrection);  // there is no range without it
       const bool more = !IsInLimitedMode(photo_) &&
                         IsLensCorrectionAvailable(photo_.facts.modelID, photo_.parse->GetOr(prop::LensID, 0));
-      return Answer(id == kZelPropertyDistortionMaximum ? (more ? 120.0 : 100.0) : (more ? -20.0 : 0.0));
+      return Answer(id_ == kZelPropertyDistortionMaximum ? (more ? 120.0 : 100.0) : (more ? -20.0 : 0.0));
     }
     case kZelPropertySourceColorSpace:
       return photo_.parse->GetOr(prop::HasICCProfile, 0) == 1 ? Answer(kSpaceOfEmbeddedProfile) : AskLayers();
@@ -333,15 +333,16 @@ ZelError PropertyRead::Value() {
     case kZelPropertyDustDeleteActive:
       return DustDeleteActive();
     case kZelPropertyCopyStampActive:
-      if (size < sizeof(uint32_t)) return kZelError_SizeMismatch;
+      if (size_ < sizeof(uint32_t)) return kZelError_SizeMismatch;
       if (photo_.parse->GetOr(prop::IsLegacyEngineModel, 0) != 0) return kZelError_NotSupported;
-      return Answer(uint32_t{ZelSummariseRetouchHistories(view, nullptr).copyStampActive});
+      return Answer(uint32_t{ZelSummariseRetouchHistories(view_, nullptr).copyStampActive});
     case kZelPropertyHasEmbeddedRecipe:
       return Answer(uint32_t{CZelCombinedRecipe(photo_.layers()).HasValue(kZelPropertyEmbeddedRecipe)});
     case kZelPropertyModelCodeText:
       return ModelCodeText();
     default:  // an index that chooses layers asks for the value that stands there, not for that of the Lookset in use
-      return photo_.facts.isRaw() && ZelIsPresetParameterId(id) && index < AsCaptured ? PresetParameter() : AskLayers();
+      return photo_.facts.isRaw() && ZelIsPresetParameterId(id_) && index_ < AsCaptured ? PresetParameter()
+                                                                                        : AskLayers();
   }
 }
 

@@ -56,25 +56,25 @@ constexpr ZelError kIgnored = kZelError_None;
 class PropertyWrite {
  public:
   PropertyWrite(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, const void* data)
-      : photo_(photo), id(id), index(index), size(size), data(data) {}
+      : photo_(photo), id_(id), index_(index), size_(size), data_(data) {}
   ZelError Run();
 
  private:
   ZelError Write(ZelPropertyID to, uint32_t bytes, const void* value) const {
-    return ZelLayersSetPropertyData(photo_.layers(), to, static_cast<int32_t>(index), bytes, value);
+    return ZelLayersSetPropertyData(photo_.layers(), to, static_cast<int32_t>(index_), bytes, value);
   }
-  ZelError Write() const { return Write(id, size, data); }
+  ZelError Write() const { return Write(id_, size_, data_); }
   template <class T>
   T Value() const {
     T value;
-    std::memcpy(&value, data, sizeof value);
+    std::memcpy(&value, data_, sizeof value);
     return value;
   }
   // The write goes on with another value; the caller's buffer stays as it is.
   template <class T>
   void Replace(T value) {
     std::memcpy(replaced_, &value, sizeof value);
-    data = replaced_;
+    data_ = replaced_;
   }
 
   Reply SwitchDeveloping();
@@ -96,25 +96,25 @@ class PropertyWrite {
   void WriteSliders(const ZelCurveSliders& sliders) const;
 
   PhotoState& photo_;
-  ZelPropertyID id;
-  const uint32_t index;
-  const uint32_t size;
-  const void* data;
+  ZelPropertyID id_;
+  const uint32_t index_;
+  const uint32_t size_;
+  const void* data_;
   uint8_t replaced_[8] = {};
 };
 
 ZelError PropertyWrite::Run() {
   // Only the rating can be changed as shot. Other settings become edits.
-  const bool isAsShot = id & kZelPropertyIDAtCaptureFlag;
-  id &= ~kZelPropertyIDAtCaptureFlag;
-  if (const uint32_t least = LeastSize(id)) {
-    if (!data) return kZelError_NullPointer;
-    if (size < least || (IsWholeRecord(id) && size != least)) return kZelError_SizeMismatch;
+  const bool isAsShot = id_ & kZelPropertyIDAtCaptureFlag;
+  id_ &= ~kZelPropertyIDAtCaptureFlag;
+  if (const uint32_t least = LeastSize(id_)) {
+    if (!data_) return kZelError_NullPointer;
+    if (size_ < least || (IsWholeRecord(id_) && size_ != least)) return kZelError_SizeMismatch;
   }
-  if (isAsShot && id == kZelPropertyRating) return RatingAsShot();
-  // Hosts expect that a package takes another distance all the same.
-  if (IsFixedByPackage(photo_.facts, id) && id != kZelPropertySubjectDistance) return kIgnored;
-  if (id == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
+  if (isAsShot && id_ == kZelPropertyRating) return RatingAsShot();
+  // The subject distance is fixed too, but hosts expect that they can change it.
+  if (IsFixedByPackage(photo_.facts, id_) && id_ != kZelPropertySubjectDistance) return kIgnored;
+  if (id_ == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
 
   // Each rule ends the write, or lets it go on, perhaps with another value.
   using Rule = Reply (PropertyWrite::*)();
@@ -127,12 +127,12 @@ ZelError PropertyWrite::Run() {
 
 ZelError PropertyWrite::RatingAsShot() {
   if (const ZelError error = Refresh(photo_); error != kZelError_None) return error;
-  return photo_.status.parsed ? photo_.atCapture->SetDefaultPropertyData(id, 0, size, data) : kZelError_PartMissing;
+  return photo_.status.parsed ? photo_.atCapture->SetDefaultPropertyData(id_, 0, size_, data_) : kZelError_PartMissing;
 }
 
 Reply PropertyWrite::SwitchDeveloping() {
-  if (id != kZelPropertyDevelopSupported && id != kZelPropertyDevelopOffKeepOrientation) return kGoOn;
-  const bool keepsOrientation = id == kZelPropertyDevelopOffKeepOrientation;
+  if (id_ != kZelPropertyDevelopSupported && id_ != kZelPropertyDevelopOffKeepOrientation) return kGoOn;
+  const bool keepsOrientation = id_ == kZelPropertyDevelopOffKeepOrientation;
   const uint32_t off = keepsOrientation ? 1 : 0;  // what this id holds while developing is switched off
   if (Value<uint32_t>() != off) return SwitchDevelopingOn(photo_);
   if (keepsOrientation) photo_.status.keepOrientation = true;  // until developing is on again
@@ -145,51 +145,51 @@ Reply PropertyWrite::RulesOfLimitedMode() {
   ZelLimitedModeState state;
   if (photo_.status.parsed) {
     CZelCombinedRecipe view(photo_.layers());
-    if (!ZelIsLensPropertyAvailable(view, id)) return kZelError_NotSupported;
+    if (!ZelIsLensPropertyAvailable(view, id_)) return kZelError_NotSupported;
     state = LimitedModeStateOf(photo_);
   }
-  if (!ZelIsPropertyAllowedInLimitedMode(id, state)) return kZelError_NotSupported;
+  if (!ZelIsPropertyAllowedInLimitedMode(id_, state)) return kZelError_NotSupported;
   // In this mode RAW data are sharpened, and never the finished picture.
-  return id == kZelPropertySharpnessMode && Value<uint32_t>() != kSharpenRawData ? Reply(kIgnored) : kGoOn;
+  return id_ == kZelPropertySharpnessMode && Value<uint32_t>() != kSharpenRawData ? Reply(kIgnored) : kGoOn;
 }
 
 Reply PropertyWrite::RulesOfRawFiles() {
   if (!photo_.facts.isRaw() || !photo_.status.parsed) return kGoOn;
-  if (id == kZelPropertyFocalLengthOverrideFraction) {  // recipes keep the length that it stands for
+  if (id_ == kZelPropertyFocalLengthOverrideFraction) {  // recipes keep the length that it stands for
     const double length = ZelFractionToRangeValue(photo_.parse->GetOr(prop::ShortestFocalLength, 0),
                                                   photo_.parse->GetOr(prop::LongestFocalLength, 0),
                                                   photo_.parse->GetOr(prop::FocalLength, 0), Value<double>());
     const ZelError error = photo_.memory->Set(prop::FocalLengthOverride, length);
-    photo_.memory->ResetIfHeld(id);
+    photo_.memory->ResetIfHeld(id_);
     return error;
   }
   if (HasLegacyEngineModel(*photo_.parse)) {
-    if (id == kZelPropertyTintShift || id == kZelPropertyTemperatureShift) return kIgnored;
-    if (RuleOf(id).Is(WholeSteps)) Replace(std::trunc(Value<double>()));
+    if (id_ == kZelPropertyTintShift || id_ == kZelPropertyTemperatureShift) return kIgnored;
+    if (RuleOf(id_).Is(WholeSteps)) Replace(std::trunc(Value<double>()));
   }
-  if (id == kZelPropertyWhiteBalanceMode && Value<uint32_t>() == kZelWhiteBalance_SecondAuto &&
+  if (id_ == kZelPropertyWhiteBalanceMode && Value<uint32_t>() == kZelWhiteBalance_SecondAuto &&
       photo_.parse->GetOr(prop::OffersWhiteBalance23, 0) == 0)
     return kIgnored;
-  if (id == kZelPropertyLinearTone && IsDevelopedInHDRMode(photo_)) Replace(uint32_t{0});
-  if (id == kZelPropertyLooksetID) {
+  if (id_ == kZelPropertyLinearTone && IsDevelopedInHDRMode(photo_)) Replace(uint32_t{0});
+  if (id_ == kZelPropertyLooksetID) {
     const bool hasLookset = TakeLooksetSettings(photo_, Value<uint32_t>());
     if (!hasLookset) return kIgnored;
   }
   return kGoOn;
 }
 
-// Some corrections are made by no develop. While they are switched off any value may stand.
+// No develop corrects diffraction, or the fringes of some cameras. While such a correction is off any amount may stand.
 Reply PropertyWrite::RulesOfLens() {
-  const bool ofDiffraction = id == kZelPropertyDiffractionCorrection;
-  const bool ofFringes = id == kZelPropertyChromaticAberrationCorrection || id == kZelPropertyChromaticAberrationRed ||
-                         id == kZelPropertyChromaticAberrationBlue;
+  const bool ofDiffraction = id_ == kZelPropertyDiffractionCorrection;
+  const bool ofFringes = id_ == kZelPropertyChromaticAberrationCorrection ||
+                         id_ == kZelPropertyChromaticAberrationRed || id_ == kZelPropertyChromaticAberrationBlue;
   if (!photo_.status.parsed || (!ofDiffraction && !ofFringes)) return kGoOn;
   if (ofDiffraction && !OffersDiffractionCorrection(photo_)) return kZelError_NotSupported;
   uint32_t on = 0;  // red and blue have no switch of their own
-  IfPossible(ReadPropertyState(photo_, ofFringes ? kZelPropertyChromaticAberrationCorrection : id, &on));
+  IfPossible(ReadPropertyState(photo_, ofFringes ? kZelPropertyChromaticAberrationCorrection : id_, &on));
   CZelCombinedRecipe view(photo_.layers());
   const double amount = ofFringes ? Value<double>() : Value<uint32_t>();
-  const bool isMissing = on != 0 && IsMissingLensCorrection(view, photo_.atCapture.get(), id, amount);
+  const bool isMissing = on != 0 && IsMissingLensCorrection(view, photo_.atCapture.get(), id_, amount);
   return isMissing ? Reply(kZelError_NotSupported) : kGoOn;
 }
 
@@ -198,15 +198,15 @@ Reply PropertyWrite::PresetParameter() {
   // A stream without a name tells its kind only when it is read.
   const bool mayBeRaw =
       photo_.facts.isRaw() || (!photo_.status.parsed && photo_.facts.fileKind == kZelFileKind_Unknown);
-  if (!mayBeRaw || !ZelIsPresetParameterId(id)) return kGoOn;
+  if (!mayBeRaw || !ZelIsPresetParameterId(id_)) return kGoOn;
   ZelPresetBlock probe{};  // tells a wrong size before anything is written
-  ZelError error = ZelSetPresetBlockField(probe, id, size, data);
+  ZelError error = ZelSetPresetBlockField(probe, id_, size_, data_);
   if (error == kZelError_None) error = Write();
-  return error == kZelError_None ? WritePresetParameter(photo_, id, size, data) : error;
+  return error == kZelError_None ? WritePresetParameter(photo_, id_, size_, data_) : error;
 }
 
 Reply PropertyWrite::ImageLimitedMode() {
-  if (!photo_.facts.isRaw() || id != kZelPropertyImageLimitedMode) return kGoOn;
+  if (!photo_.facts.isRaw() || id_ != kZelPropertyImageLimitedMode) return kGoOn;
   photo_.modes.limited = Value<uint32_t>();
   if (!photo_.status.parsed) return kZelError_None;
   photo_.parse->SetIfHeld(prop::CachedImageLimitedMode, photo_.modes.limited);
@@ -229,7 +229,7 @@ Reply PropertyWrite::ToneCurve() {
   auto curves = Value<ZelToneCurveSet>();
   ZelWidenLimitsToPoints(curves);
   WriteSliders(ZelCurveOnSliders::Of(shown, curves.master));
-  return Write(id, sizeof curves, &curves);
+  return Write(id_, sizeof curves, &curves);
 }
 
 Reply PropertyWrite::ToneCurveSlider() {
@@ -241,7 +241,8 @@ Reply PropertyWrite::ToneCurveSlider() {
   ZelToneCurveSet curves{};
   if (!view.ReadRecord(prop::ToneCurveSet, &curves)) return kGoOn;
   const ZelCurveSliders shown{view.GetOr(prop::ToneCurveBrightness, 0.0), view.GetOr(prop::ToneCurveContrast, 0.0)};
-  const auto slider = id == kZelPropertyToneCurveBrightness ? &ZelCurveSliders::brightness : &ZelCurveSliders::contrast;
+  const auto slider =
+      id_ == kZelPropertyToneCurveBrightness ? &ZelCurveSliders::brightness : &ZelCurveSliders::contrast;
   ZelCurveSliders asked = shown;
   asked.*slider = Value<double>();
   const ZelCurveSliders reached = photo_.curveOnSliders.Move(shown, slider, Value<double>(), curves.master);
@@ -263,7 +264,7 @@ Reply PropertyWrite::QuarterTurn() {
 }
 
 Reply PropertyWrite::CarryAlong() {
-  switch (id) {
+  switch (id_) {
     case kZelPropertyToneCurveSet:
       return ToneCurve();
     case kZelPropertyToneCurveBrightness:
@@ -315,7 +316,7 @@ ZelError PropertyWrite::ShotSetting() {
 
 ZelError PropertyWrite::SelectedFrame() {
   FrameSelection asShot{};
-  if (photo_.atCapture && photo_.atCapture->ReadRecord(id, &asShot) && size >= sizeof(FrameSelection) &&
+  if (photo_.atCapture && photo_.atCapture->ReadRecord(id_, &asShot) && size_ >= sizeof(FrameSelection) &&
       Value<FrameSelection>().selected >= asShot.count)
     return kZelError_NullPointer;  // the code that hosts expect for a frame that does not exist
   LeavePlayedFrame(photo_);
@@ -323,7 +324,7 @@ ZelError PropertyWrite::SelectedFrame() {
 }
 
 ZelError PropertyWrite::WriteSetting() {
-  switch (id) {
+  switch (id_) {
     case kZelPropertyHDRMode:
       return HDRMode();
     case kZelPropertyToneCurveRow: {
@@ -349,7 +350,7 @@ ZelError PropertyWrite::WriteSetting() {
       return Write();
     case kZelPropertyColorFilterPattern:
     case kZelPropertyWhiteBalanceRecord:  // no edits: they replace what the file says
-      return photo_.parse ? photo_.parse->SetPropertyData(id, 0, size, data) : kIgnored;
+      return photo_.parse ? photo_.parse->SetPropertyData(id_, 0, size_, data_) : kIgnored;
     case kZelPropertyRawSizeCode:
       return RawSize();
     case kZelPropertyShotSetting:
