@@ -88,8 +88,8 @@ bool IsDefault(PhotoState& photo, ZelPropertyID id) {
   if (rule.Is(LensDetail) || id == kZelPropertyFocalLengthOverride) return true;  // changes nothing by itself
   if (rule.Is(LensCorrection)) {  // hosts ask whether it is off, whatever its amount
     uint32_t on = 0;
-    const bool hasSwitch = FindPropertyType(id)->bytes == sizeof(double);  // others are a switch
-    IfPossible(hasSwitch ? ReadPropertyState(photo, id, &on) : ReadProperty(photo, id, 0, sizeof on, &on));
+    const bool hasAmount = FindPropertyType(id)->bytes == sizeof(double);  // beside its state; others are 0 or 1
+    IfPossible(hasAmount ? ReadPropertyState(photo, id, &on) : ReadProperty(photo, id, 0, sizeof on, &on));
     return on != 1;
   }
   CZelCombinedRecipe edits(EditsOf(photo));

@@ -174,7 +174,7 @@ ZelRef<CZelRecipe> Merge(PhotoState& photo, CZelRecipe& given) {
   if (const uint32_t mode = fitted->GetOr(prop::HDRMode, before); mode != before) ApplyHDRMode(photo, mode);
   Check(photo.memory->MergeFrom(fitted.get()));
   if (photo.modes.hdr == 1 && fitted->HasValue(prop::RawSizeCode))
-    photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // that mode has no other
+    photo.memory->SetIfHeld(prop::RawSizeCode, kFullRawSize);  // that mode has no other
   photo.pending.convertGeometry |= fitted->HasValue(prop::GeometryRecord);
   KeepCurveAndSlidersTogether(photo, *fitted);
   WriteShape(photo, *fitted);
@@ -200,7 +200,8 @@ void DevelopAsShot(PhotoState& photo) {
   }
   // A shot in HDR mode has the full size, whatever the others start with.
   const bool shotInHDRMode = photo.atCapture && photo.atCapture->GetOr(prop::HDRMode, 0) == 1;
-  if (const uint32_t code = shotInHDRMode ? 1 : DefaultRawSizeCode(photo.facts); code != photo.facts.rawSizeCode) {
+  if (const uint32_t code = shotInHDRMode ? kFullRawSize : DefaultRawSizeCode(photo.facts);
+      code != photo.facts.rawSizeCode) {
     photo.memory->SetIfHeld(prop::RawSizeCode, code);
     ShowFileAtRawSize(photo, code);
   }
@@ -228,7 +229,8 @@ ZelError zel::SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* g
   if (fitted->HasValue(prop::Orientation)) ResetPendingRotation(*photo.memory);
   photo.pending.convertToneCurve |= fitted->HasValue(kZelPropertyChannelToneCurves);
   photo.pending.convertGeometry |= fitted->HasValue(prop::FineRotation);  // turns the photo's own trimming
-  if (fitted->HasValue(prop::RawSizeCode)) TryRawSizeChange(photo, photo.memory->GetOr(prop::RawSizeCode, 1));
+  if (fitted->HasValue(prop::RawSizeCode))
+    TryRawSizeChange(photo, photo.memory->GetOr(prop::RawSizeCode, kFullRawSize));
   ZelClearEmptyPastedHistories(photo.parse.get(), *fitted, *photo.memory);
   retouching.FollowSetRecipe(*fitted);
   if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
@@ -284,7 +286,8 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
     IfHeld(photo.memory->SetState2(id, CZelProperty::kRevertedToCapture));
   }
   photo.memory->SetModified(true);
-  constexpr uint32_t kSetBackToShot = 1;  // has the refresh drop saved corrections too that the lens has no data for
+  // By this mark saved corrections go too where the lens has no data for them.
+  constexpr uint32_t kSetBackToShot = 1;
   photo.memory->SetOption(kSetBackToShot);
   DevelopAsShot(photo);
 

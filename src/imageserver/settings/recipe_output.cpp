@@ -177,14 +177,15 @@ void OutputRecipe::DropHiddenLensSettings() {
   if (!OffersDiffractionCorrection(photo_)) Reset(prop::DiffractionCorrection);
 }
 
+// Linear tone leaves automatic brightness and some settings of the Lookset without effect. So do the tone tables that
+// some cameras record for their Lookset as shot, where linear tone itself has none.
 void OutputRecipe::DropHiddenTone() {
-  const bool usesLooksetOfShot = IsAsShotPresetSelected(photo_.facts, view_);
-  if (usesLooksetOfShot) Reset(prop::LinearTone);  // which has no effect there
   if (view_.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
-  const auto hidesOthers = [&](Property<uint32_t> tone) {
-    return view_.GetOr(tone, 0) == 1 && !recipe_.HasValue(tone);
-  };
-  if (!hidesOthers(usesLooksetOfShot ? prop::CameraToneTables : prop::LinearTone)) return;
+  const bool usesLooksetOfShot = IsAsShotPresetSelected(photo_.facts, view_);
+  if (usesLooksetOfShot) Reset(prop::LinearTone);
+  const Property<uint32_t> tone = usesLooksetOfShot ? prop::CameraToneTables : prop::LinearTone;
+  const bool hidesOthers = view_.GetOr(tone, 0) == 1 && !recipe_.HasValue(tone);
+  if (!hidesOthers) return;
   if (recipe_.HasValue(prop::AutoBrightness)) recipe_.SetStateIfHeld(prop::AutoBrightness, 0);
   // What the recipe does not hold gets no 0, which would replace the value of another photo.
   for (const Property<double> hidden : {prop::LooksetContrast, prop::Shadow, prop::Highlight})

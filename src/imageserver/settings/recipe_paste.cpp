@@ -130,11 +130,11 @@ void Paste::TakeLookset() {
   Reset(kZelPropertyPresetBlockUser);
 }
 
-// For a correction that this lens cannot have. A recipe that switches it on takes the photo's own value away too, which
-// would show a state that the photo cannot have.
+// For a correction that this lens cannot have. Hosts know that a recipe which switches it on takes the photo's own
+// value away too.
 void Paste::DropLensSetting(ZelPropertyID id) {
-  if (pasted_->StateOf(id) == 1 && (photo_.memory->HasValue(id) || (photo_.file && photo_.file->HasValue(id))))
-    dropFromPhoto_.push_back(id);
+  const bool isHeld = photo_.memory->HasValue(id) || (photo_.file && photo_.file->HasValue(id));
+  if (isHeld && pasted_->StateOf(id) == 1) dropFromPhoto_.push_back(id);
   Reset(id);
 }
 
