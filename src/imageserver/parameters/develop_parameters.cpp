@@ -21,7 +21,7 @@ namespace zel {
 namespace {
 
 // The bit depth of levels can carry marks: that these are to be replaced, or came from another photo. The refresh has
-// acted on them. Of a Lookset only the one in use matters here.
+// acted on them, and steps take the bit depth as a number. Of a Lookset only the one in use matters here.
 void ClearLevelMarks(CZelPropertyContainer* recipe) {
   if (!recipe) return;
   const auto clear = [recipe](ZelPropertyID id, size_t offset) {
@@ -90,10 +90,11 @@ void PrepareTables(PhotoState& photo, const ZelDevelopRequest& request, CZelProp
 
   DropUndoneStamps(run.layers());
   Check(PrepareWhiteBalance(tables, run));
-  // The answers of a camera can go by the white balance, which is known only now. Older system cameras are asked once.
+  // The answers of a camera can go by the white balance, which is known only now. Hosts know pictures of older system
+  // cameras by the first answers.
   const uint32_t model = run.GetOr(prop::ModelID, 0);
-  const bool isOlderSystemCamera = ZelIsHighBitSystemCameraModel(model) && GetModelIndex(model) < 98;
-  if (!isOlderSystemCamera) askCamera();
+  const bool keepsFirstAnswers = ZelIsHighBitSystemCameraModel(model) && GetModelIndex(model) < 98;
+  if (!keepsFirstAnswers) askCamera();
   Check(PrepareForImageServer(tables, run));
   if (request.isOfMergedPicture()) {  // whose shots have had their white balance
     constexpr std::array<int32_t, 4> kNeutral = {1024, 1024, 1024, 1024};
@@ -103,7 +104,7 @@ void PrepareTables(PhotoState& photo, const ZelDevelopRequest& request, CZelProp
   }
   if (ZelIsImageParameterLogEnabled()) DumpVignettingTable(run);
   photo.process->KeepCachesOf(tables);
-  tables.CopyAllTo(*photo.process);
+  tables.CopyAllTo(*photo.process);  // the single values
 }
 
 }  // namespace
@@ -117,7 +118,8 @@ ZelRef<CZelPropertyServer> BuildDevelopParameters(PhotoState& photo, const ZelDe
   ClearLevelMarks(layers.memory);
   auto run = MakeRun(photo, request, layers);
   ApplyRunRules(photo, request, *run);
-  // Without such edits a picture that is kept for HDR output holds light instead of codes, up to the full scale.
+  // Without edits of curves or colours a picture that is kept for HDR output holds light instead of codes, up to the
+  // full scale.
   if (run->values.hdrSubMode == kHdrKept && !HasCurveOrColourEdits(*run))
     run->processData()->SetIfHeld(prop::RunHDRFullScale, 1);
   if (photo.status.developable) PrepareTables(photo, request, *run);

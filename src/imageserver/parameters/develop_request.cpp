@@ -10,12 +10,12 @@
 namespace zel {
 namespace {
 
-// A click into the picture is developed like the picture that it was made in.
+// A click is developed like the picture that the host shows at that place. That is a preview of the full view, or a
+// smaller picture, which is finished at once unless the host asks for it in levels too.
 kZelProcessSequenceType SequenceToRun(const ZelDevelopRequest& request) {
   if (request.sequence != kZelProcessSequenceType_RGBClick) return request.sequence;
-  return request.source == kZelImageSrc_FullView || request.level != kZelProcessLV_All
-             ? kZelProcessSequenceType_FastPreview
-             : kZelProcessSequenceType_Normal;
+  const bool isPreview = request.source == kZelImageSrc_FullView || request.level != kZelProcessLV_All;
+  return isPreview ? kZelProcessSequenceType_FastPreview : kZelProcessSequenceType_Normal;
 }
 
 // How far a picture is reduced while it is developed; the rest is done when it gets its size. A full view keeps at
@@ -33,7 +33,7 @@ kZelProcessRatio RatioOf(const PhotoState& photo, const ZelDevelopRequest& reque
 }
 
 // What becomes of the light of an HDR picture. Retouching goes on from a picture for which that is decided, unless it
-// still has its codes. What was kept for HDR output cannot be made ordinary any more.
+// was left as it is. What was kept for HDR output cannot be made ordinary any more.
 uint32_t HdrOutputOf(const ZelDevelopRequest& request, std::optional<uint32_t> wanted) {
   const uint32_t before = request.input ? request.input->hdrSubMode : uint32_t{kHdrAsItIs};
   const uint32_t asked = wanted.value_or(before);

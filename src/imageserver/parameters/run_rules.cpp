@@ -63,7 +63,7 @@ class RunRules {
   PhotoState& photo_;
   const ZelDevelopRequest& request_;
   CZelPropertyServer& run_;
-  const kZelProcessSequenceType sequence_ = run_.values.sequenceType;
+  const kZelProcessSequenceType sequence_ = run_.values.sequenceType;  // as run: a click runs as another kind of work
   const bool isDoubleExposure_ = sequence_ == kZelProcessSequenceType_ExpComposite;
   const uint32_t model_ = run_.GetOr(prop::ModelID, 0), index_ = GetModelIndex(model_);
   const bool embedded_ = ZelIsEmbeddedImageSource(run_.values.imageSource);  // a picture that lies ready in the file
@@ -78,15 +78,17 @@ class RunRules {
 // The planes at the end of a package count only where a balanced mosaic reaches the full demosaicing at its own size:
 // that is where their balance is taken off again.
 void RunRules::ApplyPackage() {
-  const bool usable = !request_.isForCloud() && run_.GetOr(prop::PackageBlockLength, 0) != 0 &&
-                      run_.values.ratio == kZelProcessRatio_Full && run_.values.imageSource == kZelImageSrc_FullView &&
-                      sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX &&
-                      run_.values.developQuality != kFastQuality && run_.GetOr(prop::RawSizeCode, 1) == 1 &&
-                      !IsInfraredShot(run_);
-  if (!usable) SwitchOff(prop::PackagePlanes);
+  const bool hasPlanes = run_.GetOr(prop::PackageBlockLength, 0) != 0;
+  const bool isBalanced =
+      !IsInfraredShot(run_) && sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX;
+  const bool isFullyDemosaiced = !request_.isForCloud() && run_.values.developQuality != kFastQuality;
+  const bool isAtItsOwnSize = run_.values.imageSource == kZelImageSrc_FullView &&
+                              run_.values.ratio == kZelProcessRatio_Full && run_.GetOr(prop::RawSizeCode, 1) == 1;
+  if (!hasPlanes || !isBalanced || !isFullyDemosaiced || !isAtItsOwnSize) SwitchOff(prop::PackagePlanes);
 }
 
-// Pictures for the cloud end behind the demosaicing, with a white balance of their own and the vignetting of the lens.
+// Pictures for the cloud end with the step that demosaics, which at full size gives them the mosaic itself. They have a
+// white balance of their own and the vignetting of the lens.
 void RunRules::ApplyCloudMode() {
   if (!request_.isForCloud()) return;
   Set(prop::WhiteBalanceMode, kZelWhiteBalance_SecondAuto);
@@ -152,7 +154,8 @@ void RunRules::ApplyLevels(const ZelPresetLevels& ofLookset) {
   record.levels.bitDepth = PlainBitDepth(ofLookset.bitDepth);
   run_.SetIfHeld(prop::RunLevelRecord, record);
   if (run_.GetOr(prop::HDRMode, 0) != 0) {
-    // The range of HDR output, levels 4 and 5, is read from RunLevelRecord alone.
+    // Steps that bring the picture to the range of HDR output, levels 4 and 5, read RunLevelRecord. All others work on
+    // the full range.
     record.levels.level4 = kZelDefaultPresetLevels.level4;
     record.levels.level5 = kZelDefaultPresetLevels.level5;
   }
@@ -197,8 +200,8 @@ void RunRules::ApplyHighlightRange() {
     record.levels.white = index_ < 92 ? run_.GetOr(prop::ModelLevelRecord, record).levels.white : 65532.0;
     run_.SetIfHeld(prop::LevelRecord, record);
   }
-  // How strongly highlights are brought back depends on the white level, but not in double exposures of compact
-  // cameras.
+  // How strongly highlights are brought back depends on the white level, but not in double exposures of cameras with
+  // ids of the compact family.
   Set(prop::RunScalesHighlightRamps, ZelIsHighBitSystemCameraModel(model_) || !isDoubleExposure_);
 }
 
@@ -222,7 +225,8 @@ void RunRules::ApplyExposure() {
   if (!std::isfinite(exposure)) exposure = 0;
   Set(prop::RunExposure, exposure);
   if (usesGamutTable_) return;
-  // Without the tables that it was shot for, hosts expect a photo a stop brighter. A merged picture is so already.
+  // Without the tables that it was shot for, hosts expect a photo a stop brighter. A double exposure got that stop
+  // before it was merged.
   if (gamutShot_ && !(isDoubleExposure_ && request_.isOfMergedPicture()))
     Set(prop::ExposureCompensation, exposure += 1.0);
   if (isDoubleExposure_ || run_.GetOr(prop::WhiteBalanceOnly, 0) != 0) return;
@@ -253,7 +257,7 @@ void RunRules::ApplyLiraReference() {
 }
 
 void RunRules::ApplyLinearTone(bool hasLookAsShot) {
-  if (hasLookAsShot) Set(prop::LinearTone, 0);
+  if (hasLookAsShot) Set(prop::LinearTone, 0);  // that look has tone tables of the camera
   const uint32_t linear = run_.GetOr(prop::LinearTone, 0);
   photo_.process->SetRawStageSetting(linear);
   if (linear == 1)
@@ -299,7 +303,7 @@ uint32_t RunRules::OfferedColourSpace(uint32_t wanted) const {
 }
 
 void RunRules::Apply() {
-  // The settings before these rules, which change the run's copies of them.
+  // Two rules ask the photo's own settings, not what the rules before them make of the run's copies.
   const ZelLayers layers = LayersOf(photo_, request_);
   CZelCombinedRecipe asSet(layers.memory, layers.file, layers.atCapture, nullptr, nullptr);
   ApplyPackage();

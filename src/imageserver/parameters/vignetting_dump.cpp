@@ -33,20 +33,21 @@ void DumpVignettingTable(CZelPropertyServer& run) {
 
   ZelImageAreaRecord area{};
   run.ReadIfPresent(prop::ImageArea, &area);
-  const double pixel = run.GetOr(prop::PixelPitch, 0) / 1000.0 / 1000.0;  // from nanometres to mm
+  const double pixel = PitchInMillimetres(run.GetOr(prop::PixelPitch, 0));
   const double corner = std::hypot(area.validWidth / 2, area.validHeight / 2) * pixel;
   constexpr double kFullLight = 8191;
   const size_t count = PointCountOf(entry);
-  std::vector<double> distances(count), gains(count);  // from the centre, in percent of that of the corners
+  std::vector<double> distances(count);  // from the centre, in percent of the distance of the corners
+  std::vector<double> gains(count);      // that make up for the light lost there
   for (size_t i = 0; i < count; ++i) {
-    distances[i] = entry.VignettingBase[i] / kLensSteps * kLensRadius * 100.0 / corner;
+    const double millimetres = entry.VignettingBase[i] / kLensSteps * kLensRadius;
+    distances[i] = millimetres * 100.0 / corner;
     gains[i] = kFullLight / entry.Vignetting[i];
   }
-  constexpr uint32_t kDouble = 13;                                // the type of both columns
   constexpr std::u16string_view kColumns = u"増高(%)\t\tゲイン";  // image height, gain
   const auto* file = As<CZelFileStream>(run.stream());
   ZelDumpParameterTable(file ? FileNameOf(file->GetPath().view()) : std::u16string_view(), u"VignettingTable.txt",
-                        kColumns, kDouble, distances.data(), gains.data(), static_cast<int32_t>(count));
+                        kColumns, kZelValueType_Double, distances.data(), gains.data(), static_cast<int32_t>(count));
 }
 
 }  // namespace zel
