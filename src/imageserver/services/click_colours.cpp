@@ -51,10 +51,10 @@ ZelClickSample SampleMosaic(const CZelImage& image, tagZelPoint point, const tag
   if (image.bitsPerSample != 16 || plane.width() < kSide || plane.height() < kSide)
     throw CZelException(kZelError_NotSupported);
   // Where the cells begin on one axis: at an even place, as all of them do.
-  const auto start = [](int32_t at, uint32_t length, uint32_t margin, int32_t end) {
-    const int64_t first = std::min(std::max<int64_t>(int64_t{at} - kSide / 2, 0), int64_t{length} - kSide);
+  const auto start = [](int32_t at, uint32_t photoLength, uint32_t margin, int32_t planeLength) {
+    const int64_t first = std::min(std::max<int64_t>(int64_t{at} - kSide / 2, 0), int64_t{photoLength} - kSide);
     const int64_t place = 2 * (int64_t{margin} / 2 + first / 2);
-    return static_cast<int32_t>(std::clamp<int64_t>(place, 0, (end - kSide) & ~1));
+    return static_cast<int32_t>(std::clamp<int64_t>(place, 0, (planeLength - kSide) & ~1));
   };
   const int32_t x0 = start(point.x, size.width, image.ValidX(), plane.width());
   const int32_t y0 = start(point.y, size.height, image.ValidY(), plane.height());
@@ -79,7 +79,7 @@ ZelClickSample SampleSensor(PhotoState& photo, const CZelImage& image, tagZelPoi
   IfPossible(ReadValue(photo, prop::RawBlackLevels, &black));
   tagZelSize size{};
   Check(ReadValue(photo, prop::TrimmedSize, &size, kZelSizeIndex_Stored));
-  // At a reduced RAW size the photo has fewer pixels than the mosaic.
+  // At a reduced RAW size the photo has fewer pixels than the mosaic, to which both are brought.
   const double scale = ZelGetRawSizeScale(photo.facts.rawSizeCode);
   point = {ToInt(point.x / scale), ToInt(point.y / scale)};
   size = {ToInt<uint32_t>(size.width / scale), ToInt<uint32_t>(size.height / scale)};
@@ -178,7 +178,7 @@ ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, u
   recipe.SetIfHeld(prop::TemperatureShift, 0);
   // For other photos that get this recipe: their cameras may see the same light differently.
   const std::vector<uint8_t> bytes = ReadBytes(view, kZelPropertyWhiteBalanceRecord);
-  if (bytes.empty()) return kZelError_None;
+  if (bytes.empty()) return kZelError_None;  // a photo without the record still has its click
   IfHeld(recipe.SetPropertyData(kZelPropertyClickWhiteBalanceRecord, 0, static_cast<uint32_t>(bytes.size()),
                                 bytes.data()));
 
@@ -195,7 +195,7 @@ ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, u
 ZelError zel::GetClickRGBGammaRecipe(PhotoState& photo, const ZelClickedColor& color, CZelRecipe& recipe) {
   const ReadyScope scope(photo);
   const double light = Luminance(color.red, color.green, color.blue);
-  const bool dark = light <= (color.bitsPerSample == 8 ? 10 : 2550);  // too dark to have a colour
+  const bool dark = light <= (color.bitsPerSample == 8 ? 10 : 2550);  // of 255 or 65535: too dark to have a colour
   const std::array curves{CurveThrough(dark ? kUnmoved : MiddleTowardsGreen(color.green, color.red)),
                           CurveThrough(kUnmoved),
                           CurveThrough(dark ? kUnmoved : MiddleTowardsGreen(color.green, color.blue))};

@@ -35,11 +35,12 @@ struct Sampling {
   int32_t step;                 // from one copied pixel to the next
 };
 
-CZelImage::Ref ThinOut(const CZelImage& source, const Sampling& part, uint32_t channels) {
+// The copy has all channels of the source; those that are not copied stay black.
+CZelImage::Ref ThinOut(const CZelImage& source, const Sampling& part, uint32_t copiedChannels) {
   const tagZelSize size{static_cast<uint32_t>(part.width / part.step), static_cast<uint32_t>(part.height / part.step)};
   auto image = CZelImage::Create(size, source.colorModel, kZelPixelOrder_Planar, true, source.bitsPerSample);
   image->CopyAttributes(source);
-  for (uint32_t c = 0; c < std::min(channels, image->channels); ++c) {
+  for (uint32_t c = 0; c < std::min(copiedChannels, image->channels); ++c) {
     const auto in = source.Samples<const uint16_t>(c);
     const auto out = image->Samples<uint16_t>(c);
     for (int32_t y = 0; y < out.height(); ++y) {
@@ -67,6 +68,11 @@ CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Sampling& part) {
   return image;
 }
 
+bool IsSmallRaw(PhotoState& photo) {
+  const ReadyScope scope(photo);
+  return photo.facts.smallRaw;
+}
+
 }  // namespace
 
 // The photo stays locked until its stream is closed again, because every read moves the position of the stream.
@@ -91,11 +97,9 @@ ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& ou
 }
 
 ZelError zel::CreateRawHistogramImage(PhotoState& photo, CZelImage& source, ZelRef<CZelImage>& image) {
-  bool isSmallRaw = false;
-  {
-    const ReadyScope scope(photo);
-    isSmallRaw = photo.facts.smallRaw;
-  }
+  // The fourth channel of a preview is its luminance, which hosts get although no histogram counts it. In small RAW it
+  // only repeats green, and they get none.
+  const uint32_t copiedChannels = IsSmallRaw(photo) ? 3 : 4;
   if (source.bitsPerSample != 16 || (!source.IsPlanar() && source.channels != 1)) return kZelError_NotSupported;
   const auto x = static_cast<int32_t>(std::min(source.ValidX(), source.width));
   const auto y = static_cast<int32_t>(std::min(source.ValidY(), source.height));
@@ -103,11 +107,7 @@ ZelError zel::CreateRawHistogramImage(PhotoState& photo, CZelImage& source, ZelR
                       std::min(ToInt(source.validRect.height), static_cast<int32_t>(source.height) - y),
                       source.imageSource == kZelImageSrc_Thumbnail ? 1 : 8};
   if (part.width < part.step || part.height < part.step) return kZelError_OutOfMemory;  // no room for a pixel
-  if (source.colorModel == kZelColorModel_Mosaic) {
-    image = ThinOutMosaic(source, part);
-  } else {
-    // The histogram does not count the luminance of previews. Hosts get it all the same, but for small RAW.
-    image = ThinOut(source, part, isSmallRaw ? 3 : 4);
-  }
+  image =
+      source.colorModel == kZelColorModel_Mosaic ? ThinOutMosaic(source, part) : ThinOut(source, part, copiedChannels);
   return kZelError_None;
 }

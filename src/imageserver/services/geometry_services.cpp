@@ -28,7 +28,7 @@ ZelError FitTrimming(PhotoState& photo, tagZelRect* rect, bool cut) {
   if (!photo.parse->HasValue(prop::ImageArea)) return kZelError_DataMissing;  // no picture
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
-  Check(ReadValue(photo, prop::TrimmedSize, &record.rotatedSize));  // before it is trimmed, despite the name
+  Check(ReadValue(photo, prop::TrimmedSize, &record.rotatedSize));  // of the whole photo, despite the name
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   Check(view.Get(prop::Orientation, &record.orientation));
   Check(view.Get(prop::FineRotation, &record.fineAngle));

@@ -35,7 +35,7 @@ void Apply(const Details& details, uint32_t baseLookset, ZelPresetBlock& block) 
   block.sharpnessStrength = block.outputSharpness = details.sharpness;
   block.color1 = details.color1;
   block.color2 = details.color2;
-  const bool given = details.fineness != -1 && details.threshold != -1;
+  const bool given = details.fineness != -1 && details.threshold != -1;  // -1: left to the base Lookset
   block.sharpnessFineness = given ? details.fineness : FinenessAndThresholdOf(baseLookset);
   block.sharpnessThreshold = given ? details.threshold : FinenessAndThresholdOf(baseLookset);
 }
@@ -75,7 +75,7 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
                                         preset->name->data()));
   Check(photo.memory->Set(prop::CustomLooksetBaseID, preset->BaseLookset()));
 
-  // A photo that has no such block yet gets one whose levels are marked: a refresh replaces them by those of the file.
+  // A photo that has no such block yet gets one whose levels are marked: a refresh replaces them by the photo's own.
   ZelPresetBlock block{};
   block.lookset = kNoLookset;
   block.levels = kZelDefaultPresetLevels;
@@ -86,7 +86,7 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
     if (last && photo.atCapture->ReadRecord(prop::PresetBlockCustom, &captured))
       TakeBackDetails(*last, captured, block);
   } else {
-    photo.memory->SetModified(true);  // so that the first refresh that can read the file looks at the marked levels
+    photo.memory->SetModified(true);  // else the first refresh that can read the photo would not look at the levels
   }
   ApplyDetails(*preset, block);
   const ZelError error = photo.memory->Set(prop::PresetBlockCustom, block);
@@ -107,7 +107,7 @@ ZelError zel::GetAdditionalLooksetArray(PhotoState& photo, CZelWCHARArray& names
   const ReadyScope scope(photo);
   names.Clear();
   ids.Clear();
-  const auto add = [&](std::u16string name, uint32_t id) {
+  const auto add = [&](std::u16string name, uint32_t id) {  // the name is empty for those that ZelLookset names
     names.Append(std::move(name));
     ids.Append(id);
   };

@@ -29,7 +29,7 @@ struct Balance {
 
   int64_t LightOf(int32_t sample, Colour colour) const {
     const int64_t balanced = (int64_t{sample} - black[colour]) * gains[colour] / 1024;
-    // More than this gives the highest level in every mean of four, and the sums stay far from overflowing.
+    // With this light alone the mean of four is at the highest level. More would only let the sums overflow.
     constexpr int64_t kMost = 4 * 65535;
     return std::clamp<int64_t>(ToInt<int64_t>(static_cast<double>(balanced) * exposure), 0, kMost);
   }
@@ -125,7 +125,8 @@ void ReadWhiteBalance(PhotoState& photo, Balance& balance, bool isPreview) {
 double ExposureOf(PhotoState& photo) {
   double stops = 0;
   Check(ReadValue(photo, prop::ExposureCompensation, &stops));
-  // A photo that was shot for the camera's own colour tables gets a stop more without them. Only limited mode has them.
+  // A photo that was shot for the camera's own colour tables gets a stop more without them. Only limited mode uses
+  // them.
   uint32_t usesTables = 0;
   if (IsLimitedModeSet(photo.modes)) IfPossible(ReadValue(photo, prop::UseGamutTable, &usesTables));
   if (usesTables == 0 && photo.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
@@ -136,7 +137,7 @@ double ExposureOf(PhotoState& photo) {
 
 constexpr double kStops = 17, kBelowMiddle = 11;
 
-// Level 0 has no logarithm. It counts as level 4 does, in whole stops from the middle.
+// Level 0 has no logarithm. It counts as level 4 does, in whole stops below the middle: at least 5 and at most 11.
 double StopOfBlack(uint32_t middle) { return std::clamp(std::floor(-std::log2(middle / 4)), -kBelowMiddle, -5.0); }
 
 void SortIntoStops(const Levels& levels, uint32_t middle, std::span<double> bins) {
@@ -178,27 +179,27 @@ void Smooth(std::span<double> bins) {
 }  // namespace
 
 // `image`: a decoded picture, the small copy of one, or the first level of a fast preview.
-ZelError zel::CalculateRawHistogram(PhotoState& asked, CZelImage& image, std::span<double> bins,
+ZelError zel::CalculateRawHistogram(PhotoState& photo, CZelImage& image, std::span<double> bins,
                                     const ProgressTarget& progress) {
   if (bins.empty()) return kZelError_NullPointer;
-  PhotoMoment photo(asked);
+  PhotoMoment moment(photo);
   std::ranges::fill(bins, 0.0);
   uint32_t middle = 0;
-  Check(ReadValue(photo, prop::ExposureBase, &middle));
+  Check(ReadValue(moment, prop::ExposureBase, &middle));
   if (middle == 0) return kZelError_DataMissing;
-  const double exposure = ExposureOf(photo);
+  const double exposure = ExposureOf(moment);
   if (image.colorModel == kZelColorModel_RGB) return kZelError_NotSupported;  // finished: it has a tone curve
 
   const bool isPreview = ZelIsFastPreviewFirstLevel(image.processSequenceType, image.processLevel);
   Levels levels;
-  if (photo.facts.smallRaw && !isPreview) {
-    levels = CountSmallRaw(photo, image, exposure, progress);
+  if (moment.facts.smallRaw && !isPreview) {  // its previews hold colours already
+    levels = CountSmallRaw(moment, image, exposure, progress);
   } else {
     const bool isMosaic = image.colorModel == kZelColorModel_Mosaic && image.bitsPerSample == 16;
     if (!isMosaic && !HasThreePlanes(image)) return kZelError_NotSupported;
     Balance balance{.exposure = exposure};
-    Check(ReadProperty(photo, kZelPropertyRawBlackLevels, 0, sizeof balance.black, balance.black.data()));
-    ReadWhiteBalance(photo, balance, isPreview);
+    Check(ReadProperty(moment, kZelPropertyRawBlackLevels, 0, sizeof balance.black, balance.black.data()));
+    ReadWhiteBalance(moment, balance, isPreview);
     levels = isMosaic ? CountMosaic(image, balance) : CountColours(image, balance);
   }
   SortIntoStops(levels, middle, bins);

@@ -25,7 +25,7 @@ static_assert(offsetof(ZelRawMovieParam, lensTableBytes) == 5008 && offsetof(Zel
 
 namespace {
 
-// kZelPropertyModelMovieParameters, as far as a player gets it.
+// kZelPropertyModelMovieParameters. A player gets the middle part.
 struct MovieParameters {
   uint8_t forEngine[72], forPlayer[444], end[4];
 };
@@ -73,17 +73,17 @@ float Real(ICZelPropertyContainer* settings, Property<double> property) {
 
 void TellLens(CZelPropertyServer& run, ZelRawMovieParam& record) {
   // A locked correction stays as shot.
-  const auto settings = [&run](uint32_t locked) -> ICZelPropertyContainer* {
+  const auto settingsFor = [&run](uint32_t locked) -> ICZelPropertyContainer* {
     if (locked != 0) return run.layers().atCapture;
     return &run;
   };
   record.vignettingLocked = run.GetOr(prop::VignettingLocked, 1);
-  ICZelPropertyContainer* from = settings(record.vignettingLocked);
+  ICZelPropertyContainer* from = settingsFor(record.vignettingLocked);
   record.vignettingOn = from && from->IsOn(prop::VignettingCorrection);
   record.vignetting = Real(from, prop::VignettingCorrection);
 
   record.aberrationLocked = run.GetOr(prop::ChromaticAberrationLocked, 1);
-  from = settings(record.aberrationLocked);
+  from = settingsFor(record.aberrationLocked);
   record.aberrationOn = from && from->IsOn(prop::ChromaticAberrationCorrection);
   record.aberration = Real(from, prop::ChromaticAberrationCorrection);
   record.aberrationRed = Real(from, prop::ChromaticAberrationRed);
@@ -138,7 +138,7 @@ void TellModel(CZelPropertyServer& run, ZelRawMovieParam& record) {
   std::memcpy(record.modelParameters, movie.forPlayer, sizeof movie.forPlayer);
 }
 
-// The curves of HDR mode know no exposure; an HDR develop stretches the light in front of them.
+// What a tone curve makes of light that is stretched first.
 std::vector<int32_t> Stretched(const RawToneTable& tone, double stretch) {
   std::vector<int32_t> stretched(kRawLevels);
   for (size_t light = 0; light < stretched.size(); ++light) {
@@ -149,8 +149,8 @@ std::vector<int32_t> Stretched(const RawToneTable& tone, double stretch) {
   return stretched;
 }
 
-// Leaves the run without HDR mode. The stage of an HDR develop limits no colours and keeps its curves to itself; a
-// player gets both all the same.
+// With HDR mode on, RawRecipeSettings leaves out the colour limits and the curves, which a player needs too. So the run
+// loses the mode here. The curves come from tables that were built before, and stay those of HDR mode.
 void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations& blocks) {
   constexpr size_t kLimits = 1024, kSaturations = 32768, kDifferences = 65536, kSuppressions = 256;
   const bool hdr = record.hdrMode != 0;
@@ -162,7 +162,7 @@ void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations&
   std::ranges::copy(p.base, record.baseWeights);
   std::ranges::copy(std::array{p.redFromRed, p.redFromBlue, p.blueFromRed, p.blueFromBlue}, record.differenceMatrix);
 
-  // One table for both signs of the difference becomes two.
+  // greenRedLimit holds differences from -1023 to 1023. A player gets both halves apart, each from 0 on.
   const uint16_t* greenRed = p.greenRedLimit + kLimits - 1;
   std::array<uint16_t, kLimits> redGreen;
   std::reverse_copy(p.greenRedLimit, greenRed + 1, redGreen.begin());
@@ -175,6 +175,7 @@ void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations&
   const std::vector<uint16_t> neutral(kSaturations, 128);
   record.saturation =
       blocks.Copy<uint16_t>(p.saturation ? p.saturation : neutral.data(), kSaturations, &record.saturationBytes);
+  // The curves of HDR mode know no exposure. It is in the white level, up to which an HDR develop stretches the light.
   const uint32_t white = record.levels[2];
   const std::vector<int32_t> firstTone = Stretched(*p.firstTone, hdr && white != 0 ? 4095.0 / white : 1);
   record.firstTone = blocks.Copy<int32_t>(firstTone.data(), kRawLevels, &record.firstToneBytes);

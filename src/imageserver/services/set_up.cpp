@@ -1,6 +1,6 @@
 // Settings that are worked out from the picture itself, when the host asks for it: the automatic brightness (BVX), the
 // analysis for the lens restoration (CVX), the dust to be deleted. The photo stays locked meanwhile, also while a copy
-// of it develops.
+// of it develops, unlike for a picture: the results become settings.
 #include <algorithm>
 
 #include "camera/model_groups.h"
@@ -148,7 +148,8 @@ class SetUp {
     if (IsLimitedModeSet(photo_.modes) || !photo_.facts.isRaw() || IsDevelopedInHDRMode(photo_)) return;
     const auto faces = Faces();
     if (!photo_.model) throw CZelException(kZelError_DataMissing);
-    // The analysis reads the blocks of the camera model. The photo keeps those that its tables were made with.
+    // The analysis reads the blocks of the camera model from process data of their own: those of the photo keep the
+    // blocks that its tables were made with.
     const auto blocks = MakeZel<CZelProcessData>(photo_.cameraParameterData);
     ZelLayers layers = photo_.layers();
     layers.process = blocks.get();
@@ -162,7 +163,7 @@ class SetUp {
     }
     const auto before = CloneOf(photo_.memory);
     before->RemoveWhatIsMissingIn(*photo_.memory);  // a clone has room for every setting
-    Check(AnalyzeBVX(GivenImage(), faces->items(), settings));
+    Check(AnalyzeBVX(GivenImage(), faces->items(), settings));  // writes its results into the memory recipe
     StoreInPresets(settings);
     SwitchAutoBrightnessOff();  // it would brighten the picture once more
     if (photo_.kept.shrinkImage) return;
@@ -288,9 +289,9 @@ ZelError zel::SetupProcessParameter(PhotoState& photo, Retouching& retouching, Z
     if (item != kZelPropertyUseLiraReference) {
       SetUp setUp(photo, retouching, inputs);
       item == 0 ? setUp.RunDueItems() : setUp.Run(item);
-    } else if (DueItems(photo).ReferencePicture()) {
+    } else if (DueItems(photo).ReferencePicture()) {  // a photo that asks for none is ready
       if (!inputs.images) return kZelError_NullPointer;
-      RefuseReferencePicture(photo);  // a photo that does not need one is ready
+      RefuseIfReferencePictureIsNeeded(photo);
     }
     return kZelError_None;
   });

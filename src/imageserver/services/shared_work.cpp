@@ -1,4 +1,5 @@
-// What photos of the same file can hand each other, so that none reads or works out again what another has.
+// What photos of the same file, or a photo and its copy, can hand each other, so that none reads or works out again
+// what another has.
 #include <algorithm>
 #include <functional>
 
@@ -13,8 +14,8 @@ using namespace zel;
 
 namespace {
 
-// Whether a photo that was not read yet would find the same as `from`: the settings as shot, in the way of developing
-// that the file tells, and with what the library starts photos with now.
+// Whether a photo that was not read yet would find the same settings as shot. Those of `from` are others in limited
+// mode, with another shot setting or HDR mode than the file asks for, and where the library had other settings then.
 bool WouldReadTheSame(const PhotoState& from, const PhotoState& unread) {
   if (from.modes.limited != 0 || from.modes.shotSetting != 0 || unread.modes.limited != 0) return false;
   CZelCombinedRecipe stored(nullptr, from.file.get(), from.atCapture.get(), nullptr, nullptr);
@@ -34,19 +35,20 @@ void HandOverFile(PhotoState& from, PhotoState& unread) {
   unread.parse = CloneOf(from.parse);
   unread.places = from.places;
   unread.memory->SetFileKind(from.facts.fileKind);
-  unread.memory->SetModified(true);  // its settings are still to meet the file
+  unread.memory->SetModified(true);  // so that the next Refresh fits its settings to the file
   if (!from.facts.isRaw()) unread.memory->ResetRawOnlyProperties();
+  // Cloned recipes have room for every setting.
   for (CZelRecipe* recipe : {unread.memory.get(), unread.atCapture.get(), unread.defaults.get()})
     if (recipe)
       for (const ZelPropertyID id : from.facts.unsupportedIds) recipe->RemoveProperty(id);
   unread.kept.decoded = from.kept.decoded;
-  if (const LockScope scope(*from.fileUse->lock); from.seen)
-    unread.seen = std::make_shared<SeenPicture>(*from.seen);  // by another path the file has another lock
+  // A copy, because `seen` changes under the lock of the file, and by another path the file has another one.
+  if (const LockScope scope(*from.fileUse->lock); from.seen) unread.seen = std::make_shared<SeenPicture>(*from.seen);
   unread.status.parsed = true;
   unread.status.developable = from.status.developable;
   if (unread.filePath()) {
     ReadFileRecipe(unread);
-  } else {
+  } else {  // a photo from memory cannot read them
     unread.file = CloneOf(from.file);
   }
 }
@@ -58,13 +60,13 @@ void ShareRestoration(const PhotoState& from, PhotoState& to) {
       Check(to.memory->SetPropertyData(id, 0, 0, data));
 }
 
-// Some words of the white-balance record count for a whole series, but not every frame has them.
+// Some words of the white-balance record (`words904`) count for a whole series, but not every frame has them.
 void ShareSeriesWords(CZelParseData& from, CZelParseData& to) {
-  ZelWbRecord complete{}, record{};
-  if (!from.ReadRecord(kZelPropertyWhiteBalanceRecord, &complete)) return;
+  ZelWbRecord given{}, record{};
+  if (!from.ReadRecord(kZelPropertyWhiteBalanceRecord, &given)) return;
   if (!to.ReadRecord(kZelPropertyWhiteBalanceRecord, &record)) return;
   if (std::ranges::any_of(record.words904, [](uint32_t word) { return word != 0; })) return;
-  std::ranges::copy(complete.words904, record.words904);
+  std::ranges::copy(given.words904, record.words904);
   IfHeld(to.WriteRecord(kZelPropertyWhiteBalanceRecord, record));
 }
 
@@ -79,7 +81,7 @@ void ShareTables(const PhotoState& from, PhotoState& to) {
 
 // What was worked out of the picture, for a photo that knows the file.
 void HandOverWork(PhotoState& from, PhotoState& to) {
-  to.status.rereadFileRecipe |= from.status.rereadFileRecipe;  // it is the same file
+  to.status.rereadFileRecipe |= from.status.rereadFileRecipe;  // hosts expect both to read the saved settings again
   ShareRestoration(from, to);
   if (to.parse->GetOr(prop::IsMultiFrameRaw, 0) != 0) ShareSeriesWords(*from.parse, *to.parse);
   if (from.parse->GetOr(prop::ParsedFrameIndex, 0) == to.parse->GetOr(prop::ParsedFrameIndex, 0)) {
