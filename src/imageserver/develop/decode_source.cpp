@@ -9,14 +9,15 @@
 namespace zel {
 namespace {
 
-ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& settings,
+ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& settingsForDecoding,
                                           const CZelProcessImageInfo::Values& wanted, uint32_t halvings) {
   ZelImageAreaRecord area{};
   if (photo.parse->Get(prop::ImageArea, &area) != kZelError_None) throw CZelException(kZelError_NotAnImage);
-  if (area.validWidth == 0 || area.validHeight == 0) throw CZelException(kZelError_NullPointer);  // as other develops
+  if (area.validWidth == 0 || area.validHeight == 0)
+    throw CZelException(kZelError_NullPointer);  // as every develop answers
   CZelPropertyServer::Source layers;
   layers.stream = photo.stream.get();
-  layers.memory = &settings;
+  layers.memory = &settingsForDecoding;  // in the place of both recipes
   layers.atCapture = photo.atCapture.get();
   layers.auxiliary = photo.defaults.get();
   layers.parse = photo.parse.get();
@@ -76,8 +77,8 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
   return source;
 }
 
-void TakeDecodeFailure(PhotoLayers& photo, CZelPropertyServer& run) {
-  if (photo.process && run.GetOr(prop::RunDecodeFailed, 0) == 1) photo.process->SetIfHeld(prop::RunDecodeFailed, 1);
+void TakeDecodeFailure(PhotoState& photo, CZelPropertyServer& run) {
+  if (run.GetOr(prop::RunDecodeFailed, 0) == 1) EnsureProcessData(photo).SetIfHeld(prop::RunDecodeFailed, 1);
 }
 
 }  // namespace zel

@@ -41,14 +41,17 @@ class ArrayRequest {
   void RunPhotodiodeLevel();
   void DevelopPhotodiodeStage();
   void AdjustParts();
-  void AddMoirePicture();
+  void AdjustPartsInLevels();
+  void AddPictureWithoutMoire();
   void DevelopOne();
 
   Image Develop(CZelImage* input, kZelProcessLV level, CZelObject* extra = nullptr);
   void AttachInputs();
+  Images FurtherInputs() const;
   Image WithoutMoire(CZelImage& picture) const;
   bool PaintsWithoutMoire() const;
   void Append(const Image& image);
+  void AppendAll(const Images& images);
 
   PhotoMoment& photo_;
   ZelDevelopRequest request_;
@@ -62,6 +65,9 @@ void ArrayRequest::Append(const Image& image) {
   if (!made_) made_ = MakeZel<CZelImageArray>();
   made_->Append(WithOwnPixels(image));
 }
+void ArrayRequest::AppendAll(const Images& images) {
+  for (const Image& image : *images) Append(image);
+}
 
 // Without an input the photo's own full view is developed. What comes beside the picture goes into the array first.
 Image ArrayRequest::Develop(CZelImage* input, kZelProcessLV level, CZelObject* extra) {
@@ -73,8 +79,7 @@ Image ArrayRequest::Develop(CZelImage* input, kZelProcessLV level, CZelObject* e
   request.extra = extra;
   request.images = &beside;
   Image developed = RunProcessImage(photo_, request);
-  if (beside)
-    for (const Image& image : *beside) Append(image);
+  if (beside) AppendAll(beside);
   return developed;
 }
 
@@ -86,14 +91,16 @@ void ArrayRequest::AttachInputs() {
 }
 
 // The first level measures the shot, the second aims the sharpening as the settings want it, and the others develop
-// what the second made.
+// what the second made. A number that is no level makes nothing.
 void ArrayRequest::RunPhotodiodeLevel() {
-  if (request_.level == kZelProcessLV_1st || request_.level == kZelProcessLV_2nd) {
-    const Images made = request_.level == kZelProcessLV_1st ? RunMeasuringStage(photo_, request_, inputs_)
-                                                            : RunAimingStage(photo_, request_, inputs_);
-    for (const Image& image : *made) Append(image);
-  } else if (request_.level == kZelProcessLV_All || request_.level == kZelProcessLV_3rd) {
-    DevelopPhotodiodeStage();
+  switch (request_.level) {
+    case kZelProcessLV_1st:
+      return AppendAll(RunMeasuringStage(photo_, request_, inputs_));
+    case kZelProcessLV_2nd:
+      return AppendAll(RunAimingStage(photo_, request_, inputs_));
+    case kZelProcessLV_All:
+    case kZelProcessLV_3rd:
+      return DevelopPhotodiodeStage();
   }
 }
 
@@ -108,24 +115,30 @@ void ArrayRequest::DevelopPhotodiodeStage() {
   Append(developed);
 }
 
-// Behind the picture come others of it, the first of them without moire: from that the last group of adjustments is
-// painted. The second level only turns pictures, so the others pass that one whatever the level of the request is.
+// A copy, as a host may change its array meanwhile.
+Images ArrayRequest::FurtherInputs() const {
+  const auto further = MakeZel<CZelImageArray>();
+  for (uint32_t i = 1; i < inputs_.Count(); ++i) further->Append(*inputs_.Item(i));
+  return further;
+}
+
+// All in one go. The first further input is the same picture without moire: the last group of adjustments is painted
+// from that. Hosts know a third level, which paints without it.
 void ArrayRequest::AdjustParts() {
-  CZelImage* const picture = FirstOf(inputs_);
-  const auto others = MakeZel<CZelImageArray>();
-  for (uint32_t i = 1; i < inputs_.Count(); ++i) others->Append(*inputs_.Item(i));
-  if (request_.level != kZelProcessLV_1st && request_.level != kZelProcessLV_2nd) {
-    const bool paints = request_.level == kZelProcessLV_All && others->Count() != 0;
-    Append(Develop(picture, request_.level, paints ? others.get() : nullptr));
-    return;
-  }
-  // The first level answers only the others. It develops the picture all the same: what cannot be developed fails here,
-  // and the photo keeps the tables for the second level.
-  const Image developed = Develop(picture, request_.level);
+  const Images further = request_.level == kZelProcessLV_All ? FurtherInputs() : nullptr;
+  Append(Develop(FirstOf(inputs_), request_.level, further.get()));
+}
+
+// The first level answers only the further inputs. It develops the picture all the same: what cannot be developed fails
+// here, and the photo keeps the tables for the second level.
+void ArrayRequest::AdjustPartsInLevels() {
+  const Images further = FurtherInputs();
+  const Image developed = Develop(FirstOf(inputs_), request_.level);
   if (request_.level == kZelProcessLV_2nd) Append(developed);
   if (!made_) made_ = MakeZel<CZelImageArray>();
-  for (const Image& other : *others)
-    if (other) Append(Develop(other.get(), kZelProcessLV_2nd));
+  // Further inputs are only turned, at both levels. That is what the second one does.
+  for (const Image& input : *further)
+    if (input) Append(Develop(input.get(), kZelProcessLV_2nd));
 }
 
 Image ArrayRequest::WithoutMoire(CZelImage& picture) const {
@@ -139,7 +152,7 @@ Image ArrayRequest::WithoutMoire(CZelImage& picture) const {
   return WithOwnPixels(chain.Run(*CZelImage::CreateView(picture)));  // the step may not change a view
 }
 
-void ArrayRequest::AddMoirePicture() {
+void ArrayRequest::AddPictureWithoutMoire() {
   CZelImage* picture = FirstOf(inputs_);
   if (!picture) return;
   // The answer is the host's own array, which may hold the second picture already.
@@ -159,6 +172,7 @@ void ArrayRequest::DevelopOne() {
   if (UsesPhotodiodeMaps(request_.sequence, request_.level)) {
     CZelCombinedRecipe settings(LayersOf(photo_, request_));
     if (ZelIsDvSettingActive(settings)) {
+      // A host can have run the stages of the second photodiodes: their picture is developed, with the maps beside it.
       if (CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage)) input = stage;
       AttachInputs();
     }
@@ -172,9 +186,10 @@ Images ArrayRequest::Run() {
   if (request_.sequence == kZelProcessSequenceType_Photodiodes && photo_.facts.dualPhotodiode != 0) {
     RunPhotodiodeLevel();
   } else if (request_.sequence == kZelProcessSequenceType_PartAdjustment) {
-    AdjustParts();
+    const bool inLevels = request_.level == kZelProcessLV_1st || request_.level == kZelProcessLV_2nd;
+    inLevels ? AdjustPartsInLevels() : AdjustParts();
   } else if (request_.sequence == kZelProcessSequenceType_ColorMoire) {
-    AddMoirePicture();
+    AddPictureWithoutMoire();
   } else {
     DevelopOne();
   }

@@ -15,7 +15,7 @@ void ApplyLensDiagnostics(CZelPropertyServer& run) {
     AppendToTextFile(ResourceFile(u"prs", u"log.txt"), "File : " + Narrow(file->GetPath().view()) + "\n");
   if (const auto number = ReadSwitch(u"prs.ini", "PurpleFringeCorrection")) {
     const bool on = *number == 1;
-    SetLensSetting(run, prop::PurpleFringeCorrection, uint32_t{on}, on);
+    SetLensSetting(run, prop::PurpleFringeCorrection, /*value=*/uint32_t{on}, /*on=*/on);
   }
 }
 

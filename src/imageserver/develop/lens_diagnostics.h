@@ -5,7 +5,7 @@
 
 namespace zel {
 
-// Notes restorations in "log.txt", and lets "prs.ini" switch the removal of purple fringes.
+// Adds the path of each photo that is restored to "log.txt", and lets "prs.ini" switch the removal of purple fringes.
 void ApplyLensDiagnostics(CZelPropertyServer& run);
 
 }  // namespace zel

@@ -13,7 +13,7 @@
 namespace zel {
 namespace {
 
-// Whether the first level of a preview was made of a part of the photo only: then it has no neighbours to give.
+// Whether the first level of a preview was made of a part of the photo only. Such a picture has no neighbours to give.
 bool ShowsPart(const CZelImage* input) {
   return input && (input->develop.requestedRect.width < input->develop.sourceSize.width ||
                    input->develop.requestedRect.height < input->develop.sourceSize.height);
@@ -47,8 +47,8 @@ int32_t MarginAt(double scale) {
   return best;
 }
 
-// Widens a request along one axis, at each end where the photo goes on that far. `before` and `after` tell how wide the
-// margins are in the picture.
+// Widens a request along one axis, at each end where the photo goes on further than a margin. `before` and `after` tell
+// how wide the margins are in the picture.
 void WidenAxis(int32_t& start, int32_t& length, uint32_t full, double scale, uint32_t& before, uint32_t& after) {
   if (static_cast<uint32_t>(length) >= full) return;
   const int32_t margin = MarginAt(scale);

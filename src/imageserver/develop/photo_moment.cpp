@@ -11,7 +11,8 @@ PhotoMoment::PhotoMoment(PhotoState& photo, const ReadyScope&)
     LeavePlayedFrame(*this);
     Check(Refresh(*this));
   }
-  const LockScope scope(*fileUse->lock);  // a save that has begun did not count this request
+  // Not while a save runs, which has looked at this count and believes that nobody reads.
+  const LockScope scope(*fileUse->lock);
   ++fileUse->requests;
 }
 
@@ -40,7 +41,7 @@ void PhotoMoment::HandBackTables() {
     tables.SetRawStageSetting(process->rawStageSetting());
     tables.KeepCachesOf(*process);
   }
-  process->CopyAllTo(tables);
+  process->CopyAllTo(tables);  // the single values
 }
 
 // What a restoration found out about the photo is one of its settings from then on. The request may have restored with
@@ -57,12 +58,12 @@ void PhotoMoment::HandBack() {
   const LockScope scope(*photo_.lock);
   if (StillFitsPhoto()) {
     HandBackTables();
-    if (kept.shrinkImage) {
+    if (kept.shrinkImage) {  // its key tells whether it still fits
       photo_.kept.shrinkImage = kept.shrinkImage;
       photo_.kept.shrinkKey = kept.shrinkKey;
     }
     HandBackAnalysis();
-    if (photo_.status.developable && !status.developable) {
+    if (photo_.status.developable && !status.developable) {  // the file turned out damaged
       photo_.status.developable = false;
       DropAllSettings(photo_);
     }

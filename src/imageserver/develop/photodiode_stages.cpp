@@ -14,8 +14,8 @@ ZelRef<CZelPropertyServer> ParametersOfStage(PhotoState& photo, const ZelDevelop
   ZelDevelopRequest stage;
   stage.sequence = kZelProcessSequenceType_Photodiodes;
   stage.level = level;
-  stage.recipe = request.recipe ? request.recipe : request.info->recipe.get();
-  stage.prepare = false;  // the stages work on the plain samples
+  stage.recipe = request.recipe ? request.recipe : request.info->recipe.get();  // and nothing else of its information
+  stage.prepare = false;                                                        // the stages work on the plain samples
   return BuildDevelopParameters(photo, stage);
 }
 

@@ -12,6 +12,7 @@
 #include "imageserver/develop/margins.h"
 #include "imageserver/develop/request_log.h"
 #include "imageserver/develop/source_key.h"
+#include "imageserver/edits/raw_size_change.h"
 #include "imageserver/retouching/retouching.h"
 #include "imageserver/retouching/run_histories.h"
 #include "lens/restoration/lens_blur.h"
@@ -64,7 +65,7 @@ class PipelineRun {
   PhotoMoment& photo_;
   ZelDevelopRequest request_;
   Margins margins_;
-  bool isRawDevelop_ = false;  // of RAW data, not of an embedded picture
+  bool isRawDevelop_ = false;  // RAW data are asked for; ChooseSource can still put an embedded picture in their place
   bool showsAll_ = false;      // the whole full view is asked for
   bool foundDamage_ = false;   // a step found the data of its picture damaged
   ZelRef<CZelPropertyServer> run_;
@@ -89,7 +90,7 @@ void PipelineRun::ChooseSource() {
 uint32_t PipelineRun::GpuMode() const {
   const CZelProcessImageInfo::Values& wanted = request_.info->values;
   if (wanted.gpuAccelerationMode == 0 || wanted.imageReductionMode != 0 || request_.source != kZelImageSrc_FullView ||
-      run_->GetOr(prop::RawSizeCode, 1) != 1 || run_->GetOr(prop::IsLegacyEngineModel, 0) != 0)
+      run_->GetOr(prop::RawSizeCode, kFullRawSize) != kFullRawSize || run_->GetOr(prop::IsLegacyEngineModel, 0) != 0)
     return 0;
   constexpr uint32_t kGpuOrNoPicture = 1;  // in mode 2 the develop itself goes on without the GPU when that fails
   const bool isBeyondGpu = wanted.gpuAccelerationMode == kGpuOrNoPicture && HasLevelsFarAboveThoseShot(*run_);
@@ -103,18 +104,18 @@ void PipelineRun::BuildParameters() {
   run_->progress = request_.info->progress;
   run_->imageArray = request_.info->attachedInput;
   run_->SetAttachedObject(photo_.specialPluginObject.get());
-  if (CZelProcessData* process = run_->processData()) {
-    if (wanted.cloudImageMode != 0)
-      process->SetIfHeld(prop::RunCloudImageMode, static_cast<int32_t>(wanted.cloudImageMode));
-    process->SetIfHeld(prop::RunSIMDPriority, static_cast<int32_t>(wanted.simdPriority));
-    process->SetIfHeld(kZelPropertyRunProcessingRecord, wanted.processingRecord);
-  }
+  CZelProcessData& process = *run_->processData();
+  if (wanted.cloudImageMode != 0)
+    process.SetIfHeld(prop::RunCloudImageMode, static_cast<int32_t>(wanted.cloudImageMode));
+  process.SetIfHeld(prop::RunSIMDPriority, static_cast<int32_t>(wanted.simdPriority));
+  process.SetIfHeld(kZelPropertyRunProcessingRecord, wanted.processingRecord);
   // Refuses now what the develop would find no place for in the source.
   if (const ZelPropertyID sizeId = ZelTrimIndexToPropertyId(request_.source); sizeId != 0)
     Check(ZelCalcSourceRectForOutputRect(*run_, sizeId, request_.rect, request_.outputSize, nullptr, nullptr));
 }
 
-// The shrink image, a small copy of the source by which steps judge the lighting, holds for as long as that would.
+// The shrink image is a small copy of the source by which steps judge the lighting. Like a source that is kept, it is
+// good for as long as the key is the same.
 void PipelineRun::LendShrinkImage() {
   if (!isRawDevelop_ || request_.source != kZelImageSrc_FullView) return;
   sourceKey_ = SourceKeyOf(*SettingsForDecoding(LayersOf(photo_, request_)), *photo_.parse);
@@ -168,8 +169,8 @@ void PipelineRun::TakeResults(ZelError result) {
     return;
   }
   if (request_.sequence == kZelProcessSequenceType_CVX) {
-    constexpr auto kProfile = ZelCacheSlot::RestorationFilter;
-    if (photo_.process && run_->processData()) photo_.process->slot(kProfile) = run_->processData()->slot(kProfile);
+    constexpr auto kFilter = ZelCacheSlot::RestorationFilter;
+    photo_.process->slot(kFilter) = run_->processData()->slot(kFilter);
     // The analysis of the photo, which is saved with its settings.
     if (const auto* analysis = run_->GetObject<CZelObject>(kZelPropertyRestorationAnalysis))
       photo_.memory->SetObjectIfHeld(kZelPropertyRestorationAnalysis, analysis);
@@ -238,7 +239,7 @@ ZelRef<CZelImage> RunDevelopPipeline(PhotoMoment& photo, const ZelDevelopRequest
   const auto start = std::chrono::steady_clock::now();
   auto picture = PipelineRun(photo, request).Develop();
   if (IsRequestTimingOn())
-    LogProcessRequest(photo.photo(), request, nullptr,
+    LogProcessRequest(photo.photo(), request, /*input=*/nullptr,
                       std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
   return picture;
 }

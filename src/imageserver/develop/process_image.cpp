@@ -35,9 +35,10 @@ bool HasProportionsOf(const tagZelSize& area, const tagZelSize& size) {
 }
 
 // ---- sizes of the first level of a preview ----
-// Later levels measure it by one scale, so it needs the proportions of the area that it shows. A usual preview is made
-// in such a size. A half preview is developed at half the size of the full view, whatever part of that it shows, and
-// then brought to whatever size the host asked for; a later level begins by giving it its proportions back.
+// Later levels measure it by one scale, so it needs the proportions of the area that it shows:
+// - A usual preview is developed in such a size (InProportion).
+// - A half preview gets whatever size the host asked for. The next level begins by giving it its proportions back
+//   (WithProportionsRestored).
 
 // `asked` where it has the proportions of `area`, else the smallest size that has them and whose long and short side
 // are no shorter than asked.
@@ -52,12 +53,13 @@ tagZelSize InProportion(const tagZelSize& asked, const tagZelSize& area) {
 Image WithProportionsRestored(CZelImage* input) {
   Image level = Image::Retain(input);
   if (!input || !ZelIsFastPreviewFirstLevel(input->processSequenceType, input->processLevel)) return level;
-  const CZelImage::DevelopRecord& asked = input->develop;
-  const tagZelSize area{RoundToInt<uint32_t>(asked.requestedRect.width),
-                        RoundToInt<uint32_t>(asked.requestedRect.height)};
+  const CZelImage::DevelopRecord& record = input->develop;
+  const tagZelSize area{RoundToInt<uint32_t>(record.requestedRect.width),
+                        RoundToInt<uint32_t>(record.requestedRect.height)};
   const tagZelSize size{input->ValidWidth(), input->ValidHeight()}, wanted = InProportion(size, area);
-  const bool isAsDeveloped = size.width == asked.outputWidth && size.height == asked.outputHeight;  // not resized since
-  if (!isAsDeveloped || IsSame(size, wanted)) return level;
+  // One that the host has cut or resized since is taken as it is.
+  const bool isUnchanged = size.width == record.outputWidth && size.height == record.outputHeight;
+  if (!isUnchanged || IsSame(size, wanted)) return level;
   level = input->CreateResizedImage(wanted, 0);
   level->scale = static_cast<double>(wanted.width) / area.width;
   return level;
@@ -81,8 +83,10 @@ class ImageRequest {
   Image Run();
 
  private:
-  bool IsFirstLevel() const { return ZelIsFastPreviewFirstLevel(request_.sequence, request_.level); }
-  bool IsFirstLevelOfHalfPreview() const { return IsFirstLevel() && ZelIsFastHalfPreviewSequence(request_.sequence); }
+  bool IsFirstLevelOfPreview() const { return ZelIsFastPreviewFirstLevel(request_.sequence, request_.level); }
+  bool IsFirstLevelOfHalfPreview() const {
+    return IsFirstLevelOfPreview() && ZelIsFastHalfPreviewSequence(request_.sequence);
+  }
   void Complete();
 
   PhotoMoment& photo_;
@@ -98,13 +102,13 @@ void ImageRequest::Complete() {
   if (request_.sequence == kZelProcessSequenceType_RGBClick && request_.level == kZelProcessLV_1st)
     request_.sequence = kZelProcessSequenceType_FastPreview;
   bool isQuarterTurned = false;
-  if (IsFirstLevel()) {
+  if (IsFirstLevelOfPreview()) {
     isQuarterTurned = CZelCombinedRecipe(LayersOf(photo_, request_)).GetOr(prop::Orientation, 0) % 180 != 0;
     withoutGeometry_ = WithoutGeometry(*LayersOf(photo_, request_).memory);
     request_.recipe = withoutGeometry_.get();
   }
   const bool whole = IsNothing(request_.rect), anySize = request_.outputSize.width == 0;
-  if (whole || anySize || IsFirstLevel()) {
+  if (whole || anySize || IsFirstLevelOfPreview()) {
     fullSize_ = ShownSize(LayersOf(photo_, request_), request_.source);
     if (whole) request_.rect = {0, 0, static_cast<int32_t>(fullSize_.width), static_cast<int32_t>(fullSize_.height)};
     if (anySize) request_.outputSize = SizeOf(request_.rect);
@@ -115,13 +119,13 @@ void ImageRequest::Complete() {
     const tagZelSize turnedBack{asked.height, asked.width};
     if (isQuarterTurned && !HasProportionsOf(area, asked) && HasProportionsOf(area, turnedBack))
       request_.outputSize = turnedBack;
-  } else if (IsFirstLevel()) {
+  } else if (IsFirstLevelOfPreview()) {
     request_.outputSize = InProportion(asked, area);
   }
 }
 
 Image ImageRequest::Run() {
-  const bool hasSize = request_.outputSize.width != 0 && request_.outputSize.height != 0;
+  const bool hostGaveSize = request_.outputSize.width != 0 && request_.outputSize.height != 0;
   Complete();
   const tagZelSize area = SizeOf(request_.rect), wanted = request_.outputSize;
   if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(area, wanted))
@@ -130,11 +134,11 @@ Image ImageRequest::Run() {
   request_.input = input.get();
 
   const bool isHalf = IsFirstLevelOfHalfPreview();
-  // A host can want first levels to be developed at full size and reduced in the end.
+  // A host can want the first level of any kind of work to be developed at full size and reduced in the end.
   constexpr uint32_t kReduceFinished = 1;
   const bool isReducedLast =
       request_.level == kZelProcessLV_1st && request_.info->values.imageReductionMode == kReduceFinished;
-  if (isHalf) {
+  if (isHalf) {  // whatever part of the photo it shows
     request_.outputSize = {std::max(fullSize_.width / 2, 1u), std::max(fullSize_.height / 2, 1u)};
   } else if (isReducedLast) {
     request_.outputSize = area;
@@ -142,7 +146,7 @@ Image ImageRequest::Run() {
   Image output = DevelopInStages(photo_, request_);
   if (!output) return nullptr;
 
-  const bool isResized = hasSize && (isHalf || isReducedLast);  // without a size the host takes what was developed
+  const bool isResized = hostGaveSize && (isHalf || isReducedLast);  // else the host takes what was developed
   if (isResized && !IsSame({output->ValidWidth(), output->ValidHeight()}, wanted)) {
     output = output->CreateResizedImage(wanted, 0);
     output->scale = static_cast<double>(wanted.width) / area.width;
@@ -166,9 +170,9 @@ int32_t WorkersForRequest(const PhotoState& photo, const ZelDevelopRequest& requ
   const int32_t workers = WorkersFor(wanted.threadPriority.value_or(kUsualPriority), threads);
   if (threads >= 0) return workers;  // the host has chosen
   tagZelSize size{};
-  const ZelError unknown = ZelGetComputedPropertyData(
-      LayersOf(photo, request), ZelTrimIndexToPropertyId(request.source), kZelSizeIndex_Stored, sizeof size, &size);
-  return unknown != kZelError_None ? workers : std::min(workers, WorkersForSize({size.width, size.height}));
+  const ZelError error = ZelGetComputedPropertyData(LayersOf(photo, request), ZelTrimIndexToPropertyId(request.source),
+                                                    kZelSizeIndex_Stored, sizeof size, &size);
+  return error != kZelError_None ? workers : std::min(workers, WorkersForSize({size.width, size.height}));
 }
 
 // A file without a picture that can be developed may still have a thumbnail to show.
@@ -211,7 +215,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   if (asked.info->recipe) {
     TakeSettings(photo, *asked.info->recipe);
     withSettingsOfPhoto = CloneOf(*asked.info);
-    withSettingsOfPhoto->recipe = photo.memory;
+    withSettingsOfPhoto->recipe = photo.memory;  // the given ones, as far as the file takes them
     request.info = withSettingsOfPhoto.get();
   }
   const WorkerLimit limit(WorkersForRequest(photo, request));

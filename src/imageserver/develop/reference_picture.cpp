@@ -3,7 +3,7 @@
 #include "imageserver/rules/limited_mode.h"
 #include "property/process_wide.h"
 
-void zel::RefuseReferencePicture(const PhotoState& photo) {
+void zel::RefuseIfReferencePictureIsNeeded(const PhotoState& photo) {
   if (IsLimitedModeSet(photo.modes)) return;  // that mode does without reference pictures
   // A host can switch automatic brightness on for one photo or, in the settings of the library, for all, also for those
   // that were opened before.

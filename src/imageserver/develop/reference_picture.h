@@ -5,7 +5,7 @@
 
 namespace zel {
 
-// For a photo that offers one: throws 7 where its automatic brightness is on.
-void RefuseReferencePicture(const PhotoState& photo);
+// For a photo whose settings ask for one: throws 7 where its automatic brightness is on, which would go by it.
+void RefuseIfReferencePictureIsNeeded(const PhotoState& photo);
 
 }  // namespace zel

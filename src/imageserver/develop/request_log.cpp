@@ -13,7 +13,7 @@ namespace {
 
 std::atomic<bool> timing{false};
 
-// Whoever reads the log knows two kinds of work without their names.
+// Programs that read the log know two kinds of work as unknown, although they have names.
 const char* SequenceName(uint32_t type) {
   const char* name = ZelProcessSequenceTypeName(type);
   const bool hasName = !std::string_view(name).starts_with("Unknown") && type != kZelProcessSequenceType_RGBClick &&
@@ -35,7 +35,8 @@ void LogProcessRequest(const PhotoState& photo, const ZelDevelopRequest& request
     std::snprintf(image, sizeof image, " preImage=[size (%ux%u):valid (%d,%d)-(%dx%d)]", input->width, input->height,
                   ToInt(input->validRect.x), ToInt(input->validRect.y), ToInt(input->validRect.width),
                   ToInt(input->validRect.height));
-  const int whole = ToInt(seconds), hundredths = ToInt((seconds - whole) * 100);  // no leading 0: 1.05 s shows as 1.5
+  // The same programs know the hundredths without a leading 0: 1.05 seconds show as 1.5.
+  const int whole = ToInt(seconds), hundredths = ToInt((seconds - whole) * 100);
   ZelDebugPrint("[Core] is=0x%x sq=[%s] lv=[%s] srcRect=[(%d,%d)-(%dx%d) ] dstSize=[(%dx%d)]%s devTime=[%d.%d(sec)]",
                 static_cast<uint32_t>(reinterpret_cast<uintptr_t>(&photo)), SequenceName(request.sequence),
                 LevelName(request.level), request.rect.x, request.rect.y, static_cast<int>(request.rect.width),

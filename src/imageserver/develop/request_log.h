@@ -9,7 +9,7 @@ namespace zel {
 void SetRequestTiming(bool on);
 bool IsRequestTimingOn();
 
-// The line also tells the size of `input`, unless that is null.
+// The line also tells the size of `input`, unless that is null. Requests of hosts are logged without it.
 void LogProcessRequest(const PhotoState& photo, const ZelDevelopRequest& request, const CZelImage* input,
                        double seconds);
 

@@ -18,8 +18,9 @@ std::vector<uint8_t> SourceKeyOf(const CZelPropertyContainer& settingsForDecodin
   for (const CZelPropertyContainer* layer : {&settingsForDecoding, &parse})
     for (const CZelProperty& property : layer->properties()) {
       const CZelAnyValue& value = property.value;
-      if (!value.data() || value.IsObject()) continue;  // no decoder reads an object
-      if (property.id == kZelPropertyRating) continue;  // the only value that saving a photo changes
+      const bool isObject = value.IsObject();                   // no decoder reads one
+      const bool isRating = property.id == kZelPropertyRating;  // the only value that saving a photo changes
+      if (!value.data() || isObject || isRating) continue;
       key.Put(property.id).Put(value.size()).PutBytes({static_cast<const uint8_t*>(value.data()), value.size()});
     }
   return key.Take();

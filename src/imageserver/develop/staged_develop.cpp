@@ -51,7 +51,7 @@ bool StagedDevelop::NeedsDecoding() {
 }
 
 // A JPEG file that is shown as a whole at half its size or less: it decodes to half the size in one go. A part of it
-// may begin between two pixels of the half, and takes the whole.
+// may begin between two pixels of the half, and takes the whole. So does all work but that for a quick look.
 bool StagedDevelop::IsSmallWhole() {
   if (request_.sequence != kZelProcessSequenceType_Normal && !IsFirstLevel()) return false;
   if (photo_.facts.fileKind != kZelFileKind_JPEG || !photo_.parse->HasValue(prop::ImageArea)) return false;
@@ -66,8 +66,8 @@ Source StagedDevelop::Decode(const ProgressTarget& progress) {
   return DecodeSource(photo_, request_, progress, halvings);
 }
 
-// Without develop support the embedded thumbnail stands in for the source. Its colours are matched, which takes a run
-// of its own; it is not kept.
+// Without develop support the embedded thumbnail stands in for the source. It passes the colour steps of embedded
+// pictures, which takes a run of its own, and is not kept.
 Image StagedDevelop::DecodeStandIn(const ProgressTarget& progress) {
   ZelImageAreaRecord area{};
   if (photo_.parse->Get(prop::ImageArea, &area) != kZelError_None) throw CZelException(kZelError_NotAnImage);
@@ -124,10 +124,7 @@ bool StagedDevelop::NeedsRestoration() {
   const bool isReduced = static_cast<uint32_t>(request_.rect.width) != request_.outputSize.width ||
                          static_cast<uint32_t>(request_.rect.height) != request_.outputSize.height;
   CZelCombinedRecipe view(LayersOf(photo_, request_));
-  const bool hasReducedRawSize = photo_.facts.fileKind == kZelFileKind_OR3 && view.GetOr(prop::RawSizeCode, 1) != 1;
-  if (isReduced || hasReducedRawSize) return false;
-  return view.StateOf(prop::RestorationAmount) != 0 && view.GetOr(prop::RestorationAmount, 0) > 0 &&
-         ZelIsCVXEnabled(view, *photo_.parse);
+  return !isReduced && view.GetOr(prop::RestorationAmount, 0) > 0 && ZelIsCVXEnabled(view, *photo_.parse);
 }
 
 Image StagedDevelop::Restore() {
@@ -147,7 +144,7 @@ Image StagedDevelop::Restore() {
 
 Image StagedDevelop::Run() {
   const bool needsMaps = NeedsPhotodiodeMaps(), decodes = NeedsDecoding(), restores = NeedsRestoration();
-  CZelPluralProgressWrapper progress;
+  CZelPluralProgressWrapper progress;  // without a stage the develop reports by itself, and this tells nobody
   if (decodes || restores) {
     progress.Attach(info_.get());
     constexpr uint32_t kStage = 20;  // percent; the rest is for the develop itself
