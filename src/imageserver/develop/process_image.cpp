@@ -57,7 +57,7 @@ Image WithProportionsRestored(CZelImage* input) {
   const tagZelSize area{RoundToInt<uint32_t>(record.requestedRect.width),
                         RoundToInt<uint32_t>(record.requestedRect.height)};
   const tagZelSize size{input->ValidWidth(), input->ValidHeight()}, wanted = InProportion(size, area);
-  // One that the host has cut or resized since is taken as it is.
+  // A level that the host has cut or resized since is taken as it is.
   const bool isUnchanged = size.width == record.outputWidth && size.height == record.outputHeight;
   if (!isUnchanged || IsSame(size, wanted)) return level;
   level = input->CreateResizedImage(wanted, 0);

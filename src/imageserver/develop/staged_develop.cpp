@@ -51,7 +51,8 @@ bool StagedDevelop::NeedsDecoding() {
 }
 
 // A JPEG file that is shown as a whole at half its size or less: it decodes to half the size in one go. A part of it
-// may begin between two pixels of the half, and takes the whole. So does all work but that for a quick look.
+// may begin between two pixels of the half, and takes the whole. So do kinds of work that show
+// no picture yet.
 bool StagedDevelop::IsSmallWhole() {
   if (request_.sequence != kZelProcessSequenceType_Normal && !IsFirstLevel()) return false;
   if (photo_.facts.fileKind != kZelFileKind_JPEG || !photo_.parse->HasValue(prop::ImageArea)) return false;

@@ -10,8 +10,8 @@
 namespace zel {
 namespace {
 
-// A click is developed like the picture that the host shows at that place. That is a preview of the full view, or a
-// smaller picture, which is finished at once unless the host asks for it in levels too.
+// A click is developed like the picture that it was made in. Hosts show the full view as a preview, and smaller
+// pictures finished, unless they ask for those in levels too.
 kZelProcessSequenceType SequenceToRun(const ZelDevelopRequest& request) {
   if (request.sequence != kZelProcessSequenceType_RGBClick) return request.sequence;
   const bool isPreview = request.source == kZelImageSrc_FullView || request.level != kZelProcessLV_All;

@@ -88,7 +88,7 @@ void RunRules::ApplyPackage() {
 }
 
 // Pictures for the cloud end with the step that demosaics, which at full size gives them the mosaic itself. They have a
-// white balance of their own and the vignetting of the lens.
+// white balance of their own, and the lens keeps its vignetting.
 void RunRules::ApplyCloudMode() {
   if (!request_.isForCloud()) return;
   Set(prop::WhiteBalanceMode, kZelWhiteBalance_SecondAuto);

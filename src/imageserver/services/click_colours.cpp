@@ -112,6 +112,7 @@ tagZelPoint CapturedPoint(PhotoState& photo, ICZelPropertyContainer& view, tagZe
     Check(ReadValue(photo, prop::TrimmedSize, &full));
     Check(ReadValue(photo, sizeId, &shown));
     if (shown.width == 0 || shown.height == 0) throw CZelException(kZelError_DataMissing);
+    // The middle of the pixel, which covers several of the full view.
     place.x = (place.x + 0.5) * full.width / shown.width;
     place.y = (place.y + 0.5) * full.height / shown.height;
   }
@@ -182,7 +183,7 @@ ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, u
   IfHeld(recipe.SetPropertyData(kZelPropertyClickWhiteBalanceRecord, 0, static_cast<uint32_t>(bytes.size()),
                                 bytes.data()));
 
-  // The levels belong to the stored form of a click, though nothing here reads them.
+  // Files hold these levels with each click, though nothing here reads them.
   ZelWbRecord record{};
   std::memcpy(&record, bytes.data(), std::min(bytes.size(), sizeof record));
   std::array<int32_t, 4> levels{1024, 1024, 1024, 1024};

@@ -28,15 +28,17 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   if (auto* tables = ProcessDataToChange(photo)) RenewLensData(*tables, photo.cameraParameterData);
   if (!photo.parse) return kZelError_None;
   const bool hadData = photo.parse->GetOr(prop::HasLensData, 0) != 0;
-  if (!FindLensData(photo) || hadData) return kZelError_None;
+  const bool hasData = FindLensData(photo).has_value();
+  if (hadData || !hasData) return kZelError_None;  // the lens has the same settings as before
 
   // The lens can be corrected from now on, so the settings for it exist.
   for (const ZelPropertyID id : kSettingsWith<Lens>) {
     for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
       if (recipe && !recipe->Exists(id)) recipe->AddProperty(id);
-    // Those of the file may have been dropped while there were no data. They come back as they were first read, but for
-    // those that were saved since.
+    // Those of the file may have been dropped while there were no data. They come back as they were first read, unless
+    // a value was saved since.
     if (photo.savedFile && photo.file && !photo.file->HasValue(id)) photo.savedFile->CopyIfHeld(*photo.file, id);
+    // In a photo that was set back to its shot meanwhile, the value as shot covers them.
     if (WasSetBackToShot(*photo.memory) && !photo.memory->HasValue(id)) IfPossible(RevertSetting(photo, id));
   }
   WriteDefaultLensSettings(photo, *photo.atCapture);

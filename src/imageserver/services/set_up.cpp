@@ -162,7 +162,7 @@ class SetUp {
       Check(blocks->SetPropertyData(id, 0, bytes, block.data()));
     }
     const auto before = CloneOf(photo_.memory);
-    before->RemoveWhatIsMissingIn(*photo_.memory);  // a clone has room for every setting
+    before->RemoveWhatIsMissingIn(*photo_.memory);              // a clone has room for every setting
     Check(AnalyzeBVX(GivenImage(), faces->items(), settings));  // writes its results into the memory recipe
     StoreInPresets(settings);
     SwitchAutoBrightnessOff();  // it would brighten the picture once more
