@@ -32,6 +32,13 @@ std::vector<Rect> SourcesOfStamps(PhotoState& photo, const CZelCopyStampHistoryD
   return {applyer.GetRects().begin(), applyer.GetRects().end()};
 }
 
+// Of the picture before it is trimmed.
+tagZelSize CapturedSize(const PhotoLayers& photo) {
+  tagZelSize size{};
+  Check(ZelGetComputedPropertyData(photo.layers(), prop::TrimmedSize, kZelSizeIndex_Stored, sizeof size, &size));
+  return size;
+}
+
 }  // namespace
 
 tagZelRect zel::GrownBySourcesOfStamps(PhotoState& photo, const tagZelRect& rect) {
@@ -50,17 +57,15 @@ ZelError zel::GetProcessRectArrayForDisplayRect(PhotoState& photo, tagZelFRect d
   const auto *stamps = ZelActiveStamps(view), *dust = ZelActiveDustDeletion(view);
   if (!stamps && !dust) return kZelError_None;  // without a rectangle the part itself is enough
 
-  std::vector<tagZelFRect> shown{displayRect};
+  std::vector<tagZelFRect> needed{displayRect};
   if (stamps) {
     const Rect part{RoundToInt(displayRect.x), RoundToInt(displayRect.y), RoundToInt(displayRect.width),
                     RoundToInt(displayRect.height)};
-    for (const Rect& source : SourcesOfStamps(photo, *stamps, part)) shown.push_back(ToFRect(source.Record()));
+    for (const Rect& source : SourcesOfStamps(photo, *stamps, part)) needed.push_back(ToFRect(source.Record()));
   }
   const bool repairsDust = (dust && dust->HasDustDeleteRecord()) || (stamps && stamps->HasDustReductionStamp());
-  tagZelSize captured{};  // at this index the size is that of the stored picture, before it is trimmed
-  Check(
-      ZelGetComputedPropertyData(photo.layers(), prop::TrimmedSize, kZelSizeIndex_Stored, sizeof captured, &captured));
-  for (const tagZelFRect& rect : shown) {
+  const tagZelSize captured = CapturedSize(photo);
+  for (const tagZelFRect& rect : needed) {
     tagZelFRect source{};
     Check(ZelTransformRectToSource(&view, photo.process.get(), rect, &source));
     rects.Append(repairsDust ? GrownWithin(source, kDustMargin, captured) : source);

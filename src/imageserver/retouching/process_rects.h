@@ -7,8 +7,8 @@
 
 namespace zel {
 
-// Adds those of the captured picture that a host needs for redrawing a part of its display. Adds none where nothing is
-// retouched: that part itself is enough.
+// Adds the parts of the captured picture that a host needs for redrawing a part of its display. Adds none where nothing
+// is retouched: the part itself is enough.
 ZelError GetProcessRectArrayForDisplayRect(PhotoState& photo, tagZelFRect displayRect, CZelFRectArray& rects);
 // A rectangle of the full view, grown around the places from which the stamps in it copy. Under the lock of the photo.
 tagZelRect GrownBySourcesOfStamps(PhotoState& photo, const tagZelRect& rect);

@@ -42,8 +42,8 @@ ZelRef<CZelCopyStampHistoryData> FittedToPhoto(ZelRef<CZelCopyStampHistoryData> 
 // which it was made.
 void Store(PhotoLayers& photo, const CZelCopyStampServer::Edited& edited, const tagZelSize& madeAt) {
   const auto* stored = CZelCombinedRecipe(photo.layersWithoutProcess()).GetObject<CZelCopyStampHistoryData>(edited.id);
-  // A recipe from outside can hold stamps where part adjustments belong, and the other way round. That is replaced:
-  // merged with itself, a history stays as it is.
+  // A recipe from outside can hold stamps where part adjustments belong, and the other way round. The edits replace
+  // such a history: merged with themselves they stay as they are.
   const bool isSameKind = stored && stored->type() == edited.history->type();
   const auto merged = (isSameKind ? stored : edited.history)->MergeFrom(*edited.history);
   constexpr ZelStateWords kEdited{.state = {}, .state2 = 0, .state3 = {}};  // as SetPropertyData marks a value
