@@ -148,7 +148,8 @@ void Setup::SetLevels() {
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
   if (photo_.model && photo_.model->GetDevelopPropertyData(view, kZelPropertyModelLevelPoints, 0, sizeof told, &told) ==
                           kZelError_None) {
-    const int32_t count = std::min(int32_t{told.pointCount}, 10);  // files know no more, and a `pointCount` of 0
+    // Files hold at most 10 points here, and a `pointCount` of 0.
+    const int32_t count = std::min(int32_t{told.pointCount}, 10);
     for (int32_t i = 0; i < count; ++i)
       modelLevels.points[i] = {static_cast<double>(told.curve.x[i]), static_cast<double>(told.curve.y[i])};
     middle = told.middleLevel;

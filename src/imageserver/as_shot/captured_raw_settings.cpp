@@ -18,6 +18,7 @@
 namespace zel {
 namespace {
 
+// SetDefault... and SetCaptured... write values as shot, SetIfHeld writes an edit.
 class RawSettings {
  public:
   explicit RawSettings(PhotoState& photo)
@@ -203,8 +204,11 @@ void RawSettings::SetFrameSelection() {
     SetCapturedRecord(to_, kZelPropertyFrameSelection, *selection);
   uint32_t frames = 0;
   if (photo_.facts.fileKind == kZelFileKind_RAWMovie && ReadFrameCount(parse_, &frames)) {
-    const std::array<uint32_t, 256> selection{frames, 0, frames, 0};  // movies tell their count as the last frame
-    SetCapturedRecord(to_, kZelPropertyMovieFrameSelection, selection);
+    struct {
+      FrameSelection selection;
+      uint32_t unused[252];
+    } record{{.count = frames, .first = 0, .last = frames, .selected = 0}, {}};  // hosts know this last frame
+    SetCapturedRecord(to_, kZelPropertyMovieFrameSelection, record);
   }
 }
 
@@ -219,11 +223,11 @@ bool ReadFrameCount(CZelParseData& parse, uint32_t* frames) {
   return true;
 }
 
-std::optional<std::array<uint32_t, 4>> CapturedFrameSelection(CZelParseData& parse) {
+std::optional<FrameSelection> CapturedFrameSelection(CZelParseData& parse) {
   uint32_t frames = 0;
   if (parse.GetOr(prop::IsMultiFrameRaw, 0) == 0 || !ReadFrameCount(parse, &frames) || frames == 0) return std::nullopt;
   const uint32_t selected = parse.GetOr(prop::DefaultFrameIndex, 0);
-  return std::array<uint32_t, 4>{frames, 0, frames - 1, std::min(selected, frames - 1)};
+  return FrameSelection{.count = frames, .first = 0, .last = frames - 1, .selected = std::min(selected, frames - 1)};
 }
 
 void SetCapturedRawSettings(PhotoState& photo, bool hdr) { RawSettings(photo).Run(hdr); }

@@ -2,7 +2,6 @@
 // each preset (Lookset).
 #pragma once
 
-#include <array>
 #include <optional>
 
 #include "imageserver/state/photo_state.h"
@@ -14,7 +13,12 @@ void SetCapturedRawSettings(PhotoState& photo, bool hdr);
 
 // How many frames a movie or a file with several has. False for files without tracks.
 bool ReadFrameCount(CZelParseData& parse, uint32_t* frames);
-// Which frame of a file with several the camera selected: kZelPropertyFrameSelection. None for other files.
-std::optional<std::array<uint32_t, 4>> CapturedFrameSelection(CZelParseData& parse);
+
+// How kZelPropertyFrameSelection and kZelPropertyMovieFrameSelection begin.
+struct FrameSelection {
+  uint32_t count, first, last, selected;
+};
+// Which frame the camera selected. None for movies, and for files with a single frame.
+std::optional<FrameSelection> CapturedFrameSelection(CZelParseData& parse);
 
 }  // namespace zel

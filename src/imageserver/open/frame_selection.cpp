@@ -1,7 +1,5 @@
 #include "imageserver/open/frame_selection.h"
 
-#include "imageserver/as_shot/captured_raw_settings.h"
-
 namespace zel {
 
 ZelRef<CZelRecipe> SelectionOfOtherFrame(const PhotoLayers& photo) {

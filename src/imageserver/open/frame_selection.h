@@ -1,14 +1,9 @@
 // Files with several frames are read one frame at a time; a setting selects which.
 #pragma once
 
-#include "imageserver/state/photo_state.h"
+#include "imageserver/as_shot/captured_raw_settings.h"
 
 namespace zel {
-
-// How kZelPropertyFrameSelection and kZelPropertyMovieFrameSelection begin.
-struct FrameSelection {
-  uint32_t count, first, last, selected;
-};
 
 // Null unless the settings select another frame than the one that was read; else a recipe with that selection and
 // nothing more, since other settings of the photo do not change while it reads another frame.
