@@ -12,7 +12,7 @@
 namespace zel {
 namespace {
 
-// Those that exist in both modes.
+// The Looksets that HDR mode has too.
 constexpr uint32_t kPresetsOfBothModes[] = {kLooksetAsShot,  kLooksetStandard, kLooksetPortrait, kLooksetLandscape,
                                             kLooksetNeutral, kLooksetExact,    kLooksetFine,     kLooksetMonochrome};
 
@@ -30,7 +30,7 @@ void Choose(CZelRecipe& recipe, uint32_t lookset, uint32_t hdr) {
   recipe.SetIfHeld(prop::LooksetID, lookset);
 }
 
-// In these two `recipe` is one of the layers behind `view`.
+// In RenewLevels and UseLevelsOf `recipe` is one of the layers behind `view`, so the choice shows there.
 void RenewLevels(PhotoState& photo, CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t lookset, uint32_t hdr) {
   Choose(recipe, lookset, hdr);
   ZelPresetBlock block;
@@ -39,6 +39,8 @@ void RenewLevels(PhotoState& photo, CZelRecipe& recipe, ICZelPropertyContainer& 
   block.linearTone = 0;  // HDR mode has none, and going back does not bring it back
   recipe.SetIfHeld(ZelLooksetPropertyId(lookset), block);
 }
+
+// The levels in use become those in the block of the Lookset.
 void UseLevelsOf(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t lookset) {
   ZelPresetBlock block;
   if (!ReadPresetBlock(view, ZelLooksetPropertyId(lookset), &block)) return;
@@ -99,7 +101,8 @@ ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
   if (OffersHDRMode(photo)) mode = recipe.GetOr(prop::HDRMode, mode);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   const ZelPresetLevels ofThisShot = BuildPresetLevelRecord(photo, view, mode).levels;
-  const bool isOfOtherMode = ofOtherShot.levels.level5 != ofThisShot.level5;  // HDR mode ends at a level of its own
+  // The output of HDR mode ends at a level of its own.
+  const bool isOfOtherMode = ofOtherShot.levels.level5 != ofThisShot.level5;
   if (isOfOtherMode) {
     ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { TakeLevels(levels, ofThisShot); });
   } else if (ofOtherShot.levels.white > 0 && ofOtherShot.levels.white != ofThisShot.white) {
@@ -113,7 +116,7 @@ void UseHdrLevelsAsShot(PhotoState& photo) {
   CZelRecipe& captured = *photo.atCapture;
   CZelCombinedRecipe view(nullptr, nullptr, &captured, photo.parse.get(), nullptr);
   const uint32_t lookset = captured.GetOr(prop::LooksetID, kLooksetAsShot);
-  const uint32_t mode = captured.GetOr(prop::HDRMode, 1);  // limited mode can have switched it off
+  const uint32_t mode = captured.GetOr(prop::HDRMode, 1);  // off where limited mode develops the shot without it
   for (const uint32_t preset : kPresetsOfBothModes) RenewLevels(photo, captured, view, preset, 1);
   UseLevelsOf(captured, view, lookset);
   Choose(captured, lookset, mode);
@@ -147,7 +150,7 @@ void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr, std::span<const ui
 }
 
 void ConvertOlderHdrRecipe(PhotoState& photo, CZelRecipe& recipe) {
-  if (!photo.model || !recipe.needsConversion()) return;
+  if (!photo.model || !recipe.needsConversion()) return;  // which only HDR recipes in the older form do
   for (const uint32_t lookset : kPresetsOfBothModes) {
     auto chosen = MakeZel<CZelRecipe>();
     chosen->SetIfHeld(prop::LooksetID, lookset);

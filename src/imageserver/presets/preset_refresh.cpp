@@ -51,8 +51,8 @@ void RebaseLevels(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
   if (!ZelHasBitDepthFlag(levels.bitDepth, kZelLevelsOfOtherPhoto)) return;
   const auto [lower, upper] = ZelHalfStopLevelRange(base, levels.level1, levels.white);
   levels.middle *= static_cast<double>(base) / pastedBase;
-  levels.middle =
-      levels.middle <= lower ? lower : std::min(levels.middle, upper);  // where the limits cross, the lower one
+  // Where the limits cross, the lower one counts.
+  levels.middle = levels.middle <= lower ? lower : std::min(levels.middle, upper);
   levels.bitDepth = ZelClearBitDepthFlag(levels.bitDepth, kZelLevelsOfOtherPhoto);
 }
 
@@ -75,7 +75,8 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
     middle = white / halfStop;
     black = middle - (white - middle) * share / (1 - share);  // can lie below 0 until the end
   }
-  const double darkest = black != 0 ? black : lowest;  // also a black that levels without any got just now
+  // Levels without black can have one by now, which start() passes over.
+  const double darkest = black != 0 ? black : lowest;
   const bool isNearBlack = middle < halfStop * darkest;
   if (isNearBlack) {
     middle = halfStop * darkest;
