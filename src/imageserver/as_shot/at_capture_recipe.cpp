@@ -265,7 +265,7 @@ void SetupAtCaptureRecipe(PhotoState& photo) {
   Setup(photo).Run();
 }
 
-void SetShotSetting(PhotoState& photo, uint32_t value) {
+void FollowShotSetting(PhotoState& photo, uint32_t value) {
   if (!photo.status.parsed || photo.modes.shotSetting == value) return;
   photo.modes.shotSetting = value;
   SetupAtCaptureRecipe(photo);

@@ -9,7 +9,7 @@ namespace zel {
 // Fills the photo's at-capture recipe and makes its default recipe. Throws 12 without an at-capture recipe.
 void SetupAtCaptureRecipe(PhotoState& photo);
 // Works out the settings as shot anew where kZelPropertyShotSetting has changed: `value` is what the recipes hold now.
-void SetShotSetting(PhotoState& photo, uint32_t value);
+void FollowShotSetting(PhotoState& photo, uint32_t value);
 
 // The lens settings of a photo that nobody edited.
 void WriteDefaultLensSettings(const PhotoLayers& photo, CZelRecipe& recipe);

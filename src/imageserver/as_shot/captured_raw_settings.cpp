@@ -204,10 +204,10 @@ void RawSettings::SetFrameSelection() {
     SetCapturedRecord(to_, kZelPropertyFrameSelection, *selection);
   uint32_t frames = 0;
   if (photo_.facts.fileKind == kZelFileKind_RAWMovie && ReadFrameCount(parse_, &frames)) {
-    struct {
+    struct {  // hosts know the count as the last frame
       FrameSelection selection;
       uint32_t unused[252];
-    } record{{.count = frames, .first = 0, .last = frames, .selected = 0}, {}};  // hosts know this last frame
+    } record{{.count = frames, .first = 0, .last = frames, .selected = 0}, {}};
     SetCapturedRecord(to_, kZelPropertyMovieFrameSelection, record);
   }
 }

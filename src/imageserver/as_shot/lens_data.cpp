@@ -72,7 +72,7 @@ class CapturedLensSettings {
 
 constexpr double kFarthest = 10.0;  // for kZelPropertySubjectDistance
 
-// Looks into the lens data of the engine, and answers as FindLensData does.
+// Looks the lens up in the data that the host gave the library, and answers as FindLensData does.
 std::optional<double> LookLensUp(PhotoState& photo) {
   CZelParseData& parse = *photo.parse;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
@@ -93,8 +93,8 @@ std::optional<double> LookLensUp(PhotoState& photo) {
 
 std::optional<double> FindLensData(PhotoState& photo) {
   std::optional<double> distance;
-  if (photo.parse->HasValue(kZelPropertyCompactLensEntry)) {  // the file brings them along
-    distance = kFarthest;
+  if (photo.parse->HasValue(kZelPropertyCompactLensEntry)) {
+    distance = kFarthest;  // the file brings correction points along, which hold for every distance
   } else if (photo.cameraParameterData) {
     distance = LookLensUp(photo);
   }

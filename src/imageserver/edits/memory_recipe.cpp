@@ -108,7 +108,7 @@ void ApplyShotSetting(PhotoState& photo) {
   if (!OffersShotSetting(photo)) return photo.memory->ResetIfHeld(kZelPropertyShotSetting);
   const uint32_t wanted = CZelCombinedRecipe(photo.recipes()).GetOr(prop::ShotSetting, 0);
   if (wanted != 0 && IsAtReducedRawSize(photo.facts)) ChooseFullRawSize(photo);  // the only one that it works at
-  SetShotSetting(photo, wanted);
+  FollowShotSetting(photo, wanted);
 }
 
 // ---- settings that were written in another form ----

@@ -32,7 +32,7 @@ void UpdateHDRMode(PhotoState& photo) {
 
 void UpdateShotSetting(PhotoState& photo) {
   if (OffersShotSetting(photo)) {
-    SetShotSetting(photo, CZelCombinedRecipe(photo.recipes()).GetOr(prop::ShotSetting, photo.modes.shotSetting));
+    FollowShotSetting(photo, CZelCombinedRecipe(photo.recipes()).GetOr(prop::ShotSetting, photo.modes.shotSetting));
   } else if (photo.file) {
     photo.file->ResetIfHeld(prop::ShotSetting);
   }

@@ -60,7 +60,8 @@ void SetBack(PhotoState& photo, uint32_t lookset, uint32_t hdr) {
   TakeLevels(block.levels, BuildPresetLevelRecord(photo, view, hdr).levels);
   block.linearTone = 0;  // HDR mode has none, and going back does not bring it back
   photo.memory->SetIfHeld(id, block);
-  // The settings in use count as edits from here on. The next refresh takes them from the block of the chosen Lookset.
+  // From here on the settings in use count as edits, whatever their values: the next refresh takes these from the block
+  // of the chosen Lookset.
   ZelApplyPresetBlockToRecipe(*photo.memory, block);
 }
 
@@ -86,8 +87,8 @@ ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer&
 
 ZelPresetLevels OrdinaryLevels(PhotoState& photo, ICZelPropertyContainer& settings) {
   ZelLevelRecord record = BuildPresetLevelRecord(photo, settings, 0);
-  const bool wasShotInHdrMode = !photo.atCapture || photo.atCapture->GetOr(prop::HDRMode, 1) != 0;
-  if (!wasShotInHdrMode) photo.atCapture->ReadRecord(prop::LevelRecord, &record);
+  const bool wasShotInThisMode = photo.atCapture && photo.atCapture->GetOr(prop::HDRMode, 0) == 0;
+  if (wasShotInThisMode) photo.atCapture->ReadRecord(prop::LevelRecord, &record);
   return record.levels;
 }
 
@@ -116,7 +117,7 @@ void UseHdrLevelsAsShot(PhotoState& photo) {
   CZelRecipe& captured = *photo.atCapture;
   CZelCombinedRecipe view(nullptr, nullptr, &captured, photo.parse.get(), nullptr);
   const uint32_t lookset = captured.GetOr(prop::LooksetID, kLooksetAsShot);
-  const uint32_t mode = captured.GetOr(prop::HDRMode, 1);  // off where limited mode develops the shot without it
+  const uint32_t mode = captured.GetOr(prop::HDRMode, 0);  // off where limited mode develops the shot without it
   for (const uint32_t preset : kPresetsOfBothModes) RenewLevels(photo, captured, view, preset, 1);
   UseLevelsOf(captured, view, lookset);
   Choose(captured, lookset, mode);

@@ -310,7 +310,7 @@ ZelError PropertyWrite::ShotSetting() {
   if (error != kZelError_None) return error;
   const uint32_t setting = Value<uint32_t>();
   if (setting != 0) ChooseFullRawSize(photo_);  // the only one that it works at
-  SetShotSetting(photo_, setting);
+  FollowShotSetting(photo_, setting);
   return kZelError_None;
 }
 

@@ -196,7 +196,7 @@ void ForgetRetouching(PhotoLayers& photo) {
 void DevelopAsShot(PhotoState& photo) {
   if (photo.modes.shotSetting != 0) {
     photo.memory->SetIfHeld(prop::ShotSetting, 0);
-    SetShotSetting(photo, 0);
+    FollowShotSetting(photo, 0);
   }
   // A shot in HDR mode has the full size, whatever the others start with.
   const bool shotInHDRMode = photo.atCapture && photo.atCapture->GetOr(prop::HDRMode, 0) == 1;
