@@ -273,7 +273,9 @@ double DefaultSharpnessOf(uint32_t lookset) {
 void Paste::CompleteSharpness() {
   if (lookset_ != kLooksetCustom) return;
   if (!photo_.status.parsed) {
-    photo_.pending.pastedPreset = true;  // a file that the engine does not know yet: the refresh that does goes on here
+    // The engine does not know the file yet. The refresh that does prefers the sharpness of a custom Lookset saved
+    // there.
+    photo_.pending.pastedPreset = true;
   } else if (hadCustom_) {
     return;  // the photo keeps that of its last custom Lookset
   }
