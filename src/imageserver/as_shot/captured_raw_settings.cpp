@@ -108,7 +108,7 @@ void RawSettings::SetLimitedMovieSettings() {
   to_.SetDefaultIfHeld(prop::VignettingLocked, 1);
   to_.SetDefaultIfHeld(prop::ChromaticAberrationLocked, 1);
   // Takes out what limited mode hides. A gamut table hides curves and colours too, but they are neutral and stay.
-  ResetHeldEdits(to_, /*usesGamutTable=*/false, GetModelIndex(photo_.facts.modelID));
+  ResetHiddenEditsThatWereSet(to_, /*usesGamutTable=*/false, GetModelIndex(photo_.facts.modelID));
 }
 
 void RawSettings::SetRecordedSettings() {

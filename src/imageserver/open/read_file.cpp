@@ -204,7 +204,7 @@ void ReadSettings(PhotoState& photo) {
     if (!HasRestorationLensData(photo))
       photo.memory->ResetIfHeld(prop::RestorationAmount);  // set before that was known
   }
-  SetupUnsupportedIds(photo);
+  RemoveUnsupportedSettings(photo);
   if (!photo.status.developable) DropAllSettings(photo);
 }
 

@@ -112,5 +112,5 @@ ZelError zel::PrepareRawMovieFrame(PhotoState& photo, uint32_t count, const uint
   SetupAtCaptureRecipe(photo);
   photo.atCapture->SetFileKind(photo.facts.fileKind);
   photo.atCapture->SetModelID(photo.facts.modelID);
-  return Update(photo, true);
+  return Update(photo, /*otherFrame=*/true);
 }

@@ -45,7 +45,7 @@ bool RawFileLacks(const PhotoState& photo, const SettingRule& rule) {
 
 }  // namespace
 
-void SetupUnsupportedIds(PhotoState& photo) {
+void RemoveUnsupportedSettings(PhotoState& photo) {
   std::vector<ZelPropertyID>& ids = photo.facts.unsupportedIds;
   if (!ids.empty()) return;  // found already
   for (const SettingRule& rule : kSettingRules)

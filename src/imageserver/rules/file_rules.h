@@ -13,12 +13,12 @@ inline bool IsFixedByPackage(const FileFacts& facts, ZelPropertyID id) {
 }
 
 // Fills the photo's list of settings that its file does not have, once, and takes them out of its recipes.
-void SetupUnsupportedIds(PhotoState& photo);
+void RemoveUnsupportedSettings(PhotoState& photo);
 bool IsUnsupported(const FileFacts& facts, ZelPropertyID id);
 
 // The camera has HDR developing, and the RAW file holds what it needs.
 bool OffersHDRMode(const PhotoState& photo);
-// The camera has it, and the settings ask for it.
+// For RAW files: the camera has it, and the settings ask for it.
 bool IsDevelopedInHDRMode(const PhotoState& photo);
 bool OffersDiffractionCorrection(const PhotoState& photo);
 // The file holds a reference for the automatic brightness; and its camera is one that can use it.

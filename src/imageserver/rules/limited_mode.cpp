@@ -114,7 +114,7 @@ void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_
   }
 }
 
-void ResetHeldEdits(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex) {
+void ResetHiddenEditsThatWereSet(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex) {
   std::vector<ZelPropertyID> neverSet;
   for (const CZelProperty& property : recipe.properties())
     if (!property.value && property.WasNeverSet()) neverSet.push_back(property.id);

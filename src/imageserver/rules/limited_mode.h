@@ -43,7 +43,7 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
 // (kZelPropertyUseGamutTable), curves and colours are hidden too.
 void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex);
 // The same for a recipe that is handed out: what it does not hold stays out of it.
-void ResetHeldEdits(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex);
+void ResetHiddenEditsThatWereSet(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex);
 // A copy of a recipe that a photo in limited mode is to take over, without what is hidden: there the photo keeps its
 // own.
 ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex);

@@ -76,13 +76,17 @@ void ZelStoreEmptyPartHistories(CZelPropertyContainer* parse, CZelRecipe& recipe
     recipe.SetObjectIfHeld(group, MakeZel<CZelPartAdjustmentHistoryData>(ZelHistorySizeOf(parse)).get());
 }
 
-void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& pasted, CZelRecipe& target) {
-  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(pasted, parse);
-  const bool hasNoStamps = pasted.HasValue(kZelPropertyCopyStampHistory) && !summary.copyStampActive;
+bool ZelTakesDustDeletionAway(CZelPropertyContainer* parse, CZelRecipe& pasted) {
   // A recipe without the switch comes from a photo that has no list of dust: its empty history tells nothing.
-  const bool hasNoDustDeletion = pasted.HasValue(kZelPropertyDustDeleteHistory) &&
-                                 pasted.HasValue(prop::DustDeleteActive) && !summary.dustDeleteActive;
-  ZelStoreEmptyRetouchHistories(parse, target, {.copyStamp = hasNoStamps, .dustDelete = hasNoDustDeletion});
+  return pasted.HasValue(kZelPropertyDustDeleteHistory) && pasted.HasValue(prop::DustDeleteActive) &&
+         !ZelSummariseRetouchHistories(pasted, parse).triedDustDeletion;
+}
+
+void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& pasted, CZelRecipe& target) {
+  const bool takesStampsAway =
+      pasted.HasValue(kZelPropertyCopyStampHistory) && !ZelSummariseRetouchHistories(pasted, parse).hasStamps;
+  ZelStoreEmptyRetouchHistories(parse, target,
+                                {.copyStamp = takesStampsAway, .dustDelete = ZelTakesDustDeletionAway(parse, pasted)});
 }
 
 bool ZelHistoryFits(CZelPropertyContainer* parse, const CZelCopyStampHistoryData& history) {

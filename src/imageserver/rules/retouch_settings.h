@@ -16,9 +16,9 @@ const CZelCopyStampHistoryData* ZelActiveDustDeletion(ICZelPropertyContainer& se
 bool ZelHoldsOnlyRetouching(const CZelRecipe& recipe);
 
 struct ZelRetouchSummary {
-  bool copyStampActive = false;      // there are stamps, on or off
-  bool dustDeleteAvailable = false;  // the file has the list of dust that its camera made
-  bool dustDeleteActive = false;     // that dust was deleted, or the attempt has failed
+  bool hasStamps = false;          // on or off
+  bool hasDustList = false;        // the file has the list of dust that its camera made
+  bool triedDustDeletion = false;  // that dust was deleted, or the attempt has failed
 };
 ZelRetouchSummary ZelSummariseRetouchHistories(ICZelPropertyContainer& settings, CZelPropertyContainer* parse);
 
@@ -30,6 +30,8 @@ struct ZelEmptyHistories {
 void ZelStoreEmptyRetouchHistories(CZelPropertyContainer* parse, CZelRecipe& recipe, ZelEmptyHistories which);
 // Stores empty histories for the six groups of part adjustments.
 void ZelStoreEmptyPartHistories(CZelPropertyContainer* parse, CZelRecipe& recipe);
+// Whether a pasted recipe tells that no dust is deleted.
+bool ZelTakesDustDeletionAway(CZelPropertyContainer* parse, CZelRecipe& pasted);
 // A pasted recipe whose histories hold no edits takes those of the target away.
 void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& pasted, CZelRecipe& target);
 // The size that the histories of a photo carry: that of the captured picture.

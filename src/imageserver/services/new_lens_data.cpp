@@ -44,7 +44,7 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   WriteDefaultLensSettings(photo, *photo.atCapture);
   SetCapturedLensSettings(photo);
   photo.facts.unsupportedIds.clear();  // to be found anew, since some are missing for other reasons
-  SetupUnsupportedIds(photo);
+  RemoveUnsupportedSettings(photo);
   if (const auto id = RestorationFileIdOf(*photo.parse))
     return photo.parse->SetPropertyData(kZelPropertyRestorationFileID, 0, sizeof *id, &*id);
   return kZelError_None;

@@ -78,9 +78,9 @@ class DueItems {
   }
   bool DustDelete() {
     return view_.IsOn(prop::DustDeleteActive) &&  // never in photos without a list of dust
-           !ZelSummariseRetouchHistories(view_, photo_.parse.get()).dustDeleteActive;
+           !ZelSummariseRetouchHistories(view_, photo_.parse.get()).triedDustDeletion;
   }
-  bool HasStamps() { return ZelSummariseRetouchHistories(view_, photo_.parse.get()).copyStampActive; }
+  bool HasStamps() { return ZelSummariseRetouchHistories(view_, photo_.parse.get()).hasStamps; }
 
  private:
   const PhotoState& photo_;

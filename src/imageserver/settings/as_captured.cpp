@@ -148,7 +148,7 @@ bool HoldsForEdits(const PhotoState& photo, Condition&& condition) {
 bool IsRetouched(const PhotoState& photo) {
   CZelCombinedRecipe edits(EditsOf(photo));
   const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(edits, photo.parse.get());
-  if (retouching.copyStampActive || retouching.dustDeleteActive) return true;
+  if (retouching.hasStamps || retouching.triedDustDeletion) return true;
   ZelPartAdjustmentState state{};
   edits.ReadRecord(prop::PartAdjustmentState, &state);
   for (size_t group = 0; group < kZelPartGroupCount; ++group)
@@ -194,9 +194,9 @@ bool zel::HasUnsavedEdits(PhotoState& photo) {
   const auto isEdit = [&](ZelPropertyID id) {
     switch (id) {
       case kZelPropertyCopyStampHistory:  // an empty history is an edit where it takes saved retouching away
-        return retouching.copyStampActive || saved.copyStampActive;
+        return retouching.hasStamps || saved.hasStamps;
       case kZelPropertyDustDeleteHistory:
-        return retouching.dustDeleteActive || saved.dustDeleteActive;
+        return retouching.triedDustDeletion || saved.triedDustDeletion;
       case kZelPropertyRestorationAnalysis:
       case kZelPropertyRestorationFilter:  // worked out from other settings
       case kZelPropertyFaceInfo:           // never saved

@@ -335,7 +335,7 @@ ZelError PropertyRead::Value() {
     case kZelPropertyCopyStampActive:
       if (size_ < sizeof(uint32_t)) return kZelError_SizeMismatch;
       if (photo_.parse->GetOr(prop::IsLegacyEngineModel, 0) != 0) return kZelError_NotSupported;
-      return Answer(uint32_t{ZelSummariseRetouchHistories(view_, nullptr).copyStampActive});
+      return Answer(uint32_t{ZelSummariseRetouchHistories(view_, nullptr).hasStamps});
     case kZelPropertyHasEmbeddedRecipe:
       return Answer(uint32_t{CZelCombinedRecipe(photo_.layers()).HasValue(kZelPropertyEmbeddedRecipe)});
     case kZelPropertyModelCodeText:

@@ -101,7 +101,7 @@ class OutputRecipe {
 void OutputRecipe::DropWhatLimitedModeHides() {
   const bool shotForGamutTable = photo_.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0;
   const bool usesGamutTable = shotForGamutTable && recipe_.GetOr(prop::UseGamutTable, 0) != 0;
-  ResetHeldEdits(recipe_, usesGamutTable, GetModelIndex(photo_.facts.modelID));
+  ResetHiddenEditsThatWereSet(recipe_, usesGamutTable, GetModelIndex(photo_.facts.modelID));
   if (!shotForGamutTable) ResetGamutTableSettings(recipe_);
   if (usesGamutTable) ResetPresetSettings(recipe_);
   Reset(prop::ModelLevelRecord, prop::DistortionMode, prop::FocalLengthOverrideFraction, prop::FocalLengthOverride);
@@ -197,11 +197,11 @@ void OutputRecipe::SumUpRetouching() {
   // Only a recipe with retouching tells whether that is on. One of other settings would switch on what another photo
   // has switched off.
   if (recipe_.HasValue(prop::CopyStampActive) || recipe_.HasValue(kZelPropertyCopyStampHistory))
-    recipe_.SetIfHeld(prop::CopyStampActive, summary.copyStampActive);
-  if (!summary.dustDeleteAvailable) {
+    recipe_.SetIfHeld(prop::CopyStampActive, summary.hasStamps);
+  if (!summary.hasDustList) {
     Reset(prop::DustDeleteActive);
   } else if (recipe_.HasValue(prop::DustDeleteActive) || recipe_.HasValue(kZelPropertyDustDeleteHistory)) {
-    recipe_.SetIfHeld(prop::DustDeleteActive, summary.dustDeleteActive);
+    recipe_.SetIfHeld(prop::DustDeleteActive, summary.triedDustDeletion);
   }
 }
 

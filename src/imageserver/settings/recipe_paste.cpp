@@ -223,8 +223,7 @@ void Paste::FitRetouching() {
   if (!pasted_->HasValue(kZelPropertyCopyStampHistory)) Reset(prop::CopyStampActive);
   if (!pasted_->HasValue(kZelPropertyDustDeleteHistory)) Reset(prop::DustDeleteActive);
   // Dust deletion belongs to its photo, but a history without any takes that of this photo away.
-  clearsDust_ = pasted_->HasValue(kZelPropertyDustDeleteHistory) && pasted_->HasValue(prop::DustDeleteActive) &&
-                !ZelSummariseRetouchHistories(*pasted_, photo_.parse.get()).dustDeleteActive;
+  clearsDust_ = ZelTakesDustDeletionAway(photo_.parse.get(), *pasted_);
 }
 
 void Paste::DropWhatIsOfOtherPhoto() {
