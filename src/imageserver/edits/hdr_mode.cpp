@@ -32,7 +32,7 @@ void ApplyHDRMode(PhotoState& photo, uint32_t mode) {
   photo.memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   ZelStoreEmptyPartHistories(photo.parse.get(), *photo.memory);
 
-  DescribeFileInHDRMode(photo, mode);
+  DescribeFileForMode(photo, mode);
   RenewPresetLevels(photo, mode);
 }
 
@@ -40,13 +40,13 @@ void FollowStoredHDRMode(PhotoState& photo) {
   if (!photo.status.parsed || !photo.atCapture) return;
   CZelCombinedRecipe stored(nullptr, photo.file.get(), photo.atCapture.get(), nullptr, nullptr);
   const uint32_t mode = stored.GetOr(prop::HDRMode, 0);
-  DescribeFileInHDRMode(photo, mode);
+  DescribeFileForMode(photo, mode);
   photo.modes.hdr = static_cast<int32_t>(mode);
 }
 
-void DescribeFileInHDRMode(PhotoState& photo, uint32_t mode) {
-  const bool isHDRShot = photo.facts.isRaw() && IsDevelopedInHDRMode(photo);  // some cameras leave no choice then
-  if (!isHDRShot && !OffersHDRMode(photo)) return;
+void DescribeFileForMode(PhotoState& photo, uint32_t mode) {
+  const bool canHaveIt = OffersHDRMode(photo) || IsDevelopedInHDRMode(photo);  // some cameras leave no choice then
+  if (!canHaveIt) return;
   CZelParseData& parse = *photo.parse;
   constexpr uint32_t kWhiteOf12Bits = 4095;
   const bool hdr = mode == 1;

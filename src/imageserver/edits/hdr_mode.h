@@ -10,8 +10,8 @@ void ApplyHDRMode(PhotoState& photo, uint32_t mode);
 // For a photo that was just read, or whose host has dropped its changes: takes the mode that is stored with the photo,
 // else that of the shot. No setting changes.
 void FollowStoredHDRMode(PhotoState& photo);
-// What the parse data say differently in HDR mode: the levels of the sensor, and the Lookset as shot. Photos that
-// cannot have that mode keep theirs.
-void DescribeFileInHDRMode(PhotoState& photo, uint32_t mode);
+// Has the parse data tell what depends on the mode: the levels of the sensor, and the Lookset as shot. Photos that
+// cannot have HDR mode keep theirs.
+void DescribeFileForMode(PhotoState& photo, uint32_t mode);
 
 }  // namespace zel

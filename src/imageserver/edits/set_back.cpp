@@ -32,7 +32,6 @@ ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
   ZelError error = memory.ResetProperty(id);
   if (error == kZelError_None) error = memory.SetState3(id, CZelProperty::kRevertedToCapture);
   if (error == kZelError_None) error = memory.SetState2(id, CZelProperty::kRevertedToCapture);
-  memory.SetModified(true);
   if (id == kZelPropertyRawSizeCode) TryRawSizeChange(photo, DefaultRawSizeCode(photo.facts));
   return error;
 }
@@ -41,7 +40,7 @@ ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
 void RevertSharpness(PhotoState& photo) {
   for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_Sharpness>)
     if (id != kZelPropertySharpnessMode) IfPossible(MarkAsReverted(photo, id));  // the mode goes back only by itself
-  // The next refresh changes the blocks of these Looksets.
+  // The next refresh changes the blocks of these Looksets. kNoLookset stands for the one that the file names.
   const std::vector<uint32_t> looksets = ZelPresetTargetList(photo.memory->GetOr(prop::LooksetID, kNoLookset));
   photo.pending.revertedPresets.insert(photo.pending.revertedPresets.end(), looksets.begin(), looksets.end());
 }
@@ -78,12 +77,12 @@ void KeepShape(PhotoState& photo) {
 }  // namespace
 
 void ResetMemoryRecipe(PhotoState& photo) {
-  auto recipe = CreateMemoryRecipe(photo.facts);  // before the old one goes
+  auto recipe = CreateMemoryRecipe(photo.facts);  // first, so that a failure leaves the old one
   if (photo.status.parsed)
     for (const ZelPropertyID id : photo.facts.unsupportedIds) recipe->RemoveProperty(id);
   photo.memory = std::move(recipe);
   photo.pending = {};
-  if (photo.status.parsed && !photo.status.developable) DropAllSettings(photo);  // a photo without settings
+  if (photo.status.parsed && !photo.status.developable) DropAllSettings(photo);
 }
 
 ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
@@ -110,8 +109,8 @@ ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
 }
 
 void ResetPendingRotation(CZelPropertyContainer& recipe) {
-  if (recipe.HasValue(prop::PendingRotation))
-    if (void* value = recipe.EditValue(prop::PendingRotation)) std::memset(value, 0, sizeof(int32_t));
+  // In place, so that it does not become an edit.
+  if (void* turn = recipe.EditValue(prop::PendingRotation)) std::memset(turn, 0, sizeof(int32_t));
 }
 
 }  // namespace zel

@@ -59,7 +59,7 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   ResolveRevertedSettings(photo);
   UpdateHDRMode(photo);
   if (otherFrame)  // which says other things about itself, also where the mode stays the same
-    DescribeFileInHDRMode(photo, CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0));
+    DescribeFileForMode(photo, CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0));
   UpdateShotSetting(photo);
   FollowRawSize(photo, photo.layers());  // edits made before the file was read are meant for this size
   const ZelError error = Guarded([&] { return NormalizeMemoryRecipe(photo); });

@@ -65,7 +65,7 @@ bool OffersHDRMode(const PhotoState& photo) {
 }
 
 bool IsDevelopedInHDRMode(const PhotoState& photo) {
-  return HasHDRMode(photo.facts.modelID) && !photo.facts.smallRaw &&
+  return photo.facts.isRaw() && HasHDRMode(photo.facts.modelID) && !photo.facts.smallRaw &&
          CZelCombinedRecipe(photo.recipes()).GetOr(prop::HDRMode, 0) == 1;
 }
 

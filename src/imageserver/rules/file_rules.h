@@ -18,7 +18,7 @@ bool IsUnsupported(const FileFacts& facts, ZelPropertyID id);
 
 // The camera has HDR developing, and the RAW file holds what it needs.
 bool OffersHDRMode(const PhotoState& photo);
-// For RAW files: the camera has it, and the settings ask for it.
+// The camera has it, and the settings of the RAW file ask for it.
 bool IsDevelopedInHDRMode(const PhotoState& photo);
 bool OffersDiffractionCorrection(const PhotoState& photo);
 // The file holds a reference for the automatic brightness; and its camera is one that can use it.
