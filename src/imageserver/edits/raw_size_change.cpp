@@ -113,16 +113,14 @@ void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings)
   }
   const bool isBackAtFirstSize =
       change.before.baseSize.width == size_.width && change.before.baseSize.height == size_.height;
-  if (isBackAtFirstSize && !change.edited) {  // it came from the file, which still has it
-    memory.ResetIfHeld(prop::GeometryRecord);
-    return;
+  if (isBackAtFirstSize) {
+    if (change.edited) return IfHeld(memory.WriteRecord(prop::GeometryRecord, change.before));
+    return memory.ResetIfHeld(prop::GeometryRecord);  // it came from the file, which still has it
   }
-  if (!isBackAtFirstSize) {
-    if (ZelRescaleGeometryParam(size_, &change.after) != kZelError_None) return;
-    const tagZelSize& rotated = change.after.rotatedSize;  // the rectangle lies in the picture as it is turned
-    if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(change.after.rect, rotated);
-    thisChange_.trimming = change;
-  }
+  if (ZelRescaleGeometryParam(size_, &change.after) != kZelError_None) return;
+  const tagZelSize& rotated = change.after.rotatedSize;  // the rectangle lies in the picture as it is turned
+  if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(change.after.rect, rotated);
+  thisChange_.trimming = change;
   IfHeld(memory.WriteRecord(prop::GeometryRecord, change.after));
 }
 
