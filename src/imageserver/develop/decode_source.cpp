@@ -13,8 +13,7 @@ ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& s
                                           const CZelProcessImageInfo::Values& wanted, uint32_t halvings) {
   ZelImageAreaRecord area{};
   if (photo.parse->Get(prop::ImageArea, &area) != kZelError_None) throw CZelException(kZelError_NotAnImage);
-  if (area.validWidth == 0 || area.validHeight == 0)
-    throw CZelException(kZelError_NullPointer);  // as every develop answers
+  if (area.validWidth == 0 || area.validHeight == 0) throw CZelException(kZelError_NullPointer);  // as other requests
   CZelPropertyServer::Source layers;
   layers.stream = photo.stream.get();
   layers.memory = &settingsForDecoding;  // in the place of both recipes

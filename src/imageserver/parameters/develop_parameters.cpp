@@ -118,8 +118,7 @@ ZelRef<CZelPropertyServer> BuildDevelopParameters(PhotoState& photo, const ZelDe
   ClearLevelMarks(layers.memory);
   auto run = MakeRun(photo, request, layers);
   ApplyRunRules(photo, request, *run);
-  // Without edits of curves or colours a picture that is kept for HDR output holds light instead of codes, up to the
-  // full scale.
+  // Kept for HDR output without edits of curves or colours, a picture holds light instead of codes, up to full scale.
   if (run->values.hdrSubMode == kHdrKept && !HasCurveOrColourEdits(*run))
     run->processData()->SetIfHeld(prop::RunHDRFullScale, 1);
   if (photo.status.developable) PrepareTables(photo, request, *run);

@@ -154,8 +154,7 @@ void RunRules::ApplyLevels(const ZelPresetLevels& ofLookset) {
   record.levels.bitDepth = PlainBitDepth(ofLookset.bitDepth);
   run_.SetIfHeld(prop::RunLevelRecord, record);
   if (run_.GetOr(prop::HDRMode, 0) != 0) {
-    // Steps that bring the picture to the range of HDR output, levels 4 and 5, read RunLevelRecord. All others work on
-    // the full range.
+    // Steps for the range of HDR output, levels 4 and 5, read RunLevelRecord; all others work on the full range.
     record.levels.level4 = kZelDefaultPresetLevels.level4;
     record.levels.level5 = kZelDefaultPresetLevels.level5;
   }

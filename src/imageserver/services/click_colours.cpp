@@ -79,7 +79,7 @@ ZelClickSample SampleSensor(PhotoState& photo, const CZelImage& image, tagZelPoi
   IfPossible(ReadValue(photo, prop::RawBlackLevels, &black));
   tagZelSize size{};
   Check(ReadValue(photo, prop::TrimmedSize, &size, kZelSizeIndex_Stored));
-  // At a reduced RAW size the photo has fewer pixels than the mosaic, to which both are brought.
+  // At a reduced RAW size the photo has fewer pixels than the mosaic, in whose pixels point and size count below.
   const double scale = ZelGetRawSizeScale(photo.facts.rawSizeCode);
   point = {ToInt(point.x / scale), ToInt(point.y / scale)};
   size = {ToInt<uint32_t>(size.width / scale), ToInt<uint32_t>(size.height / scale)};

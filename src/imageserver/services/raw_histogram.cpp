@@ -106,7 +106,7 @@ Levels CountSmallRaw(PhotoMoment& photo, CZelImage& image, double exposure, cons
 // `isPreview`: the data have the gains of fast previews already.
 void ReadWhiteBalance(PhotoState& photo, Balance& balance, bool isPreview) {
   constexpr ZelPropertyID id = kZelPropertyRunWhiteBalanceGains;
-  if (photo.usesLegacyEngine()) {
+  if (photo.usesLegacyEngine()) {  // hosts know its previews to count like its RAW data
     CZelCombinedRecipe settings(photo.layersWithoutProcess());
     return Check(photo.model->GetDevelopPropertyData(settings, id, 0, sizeof balance.gains, balance.gains.data()));
   }

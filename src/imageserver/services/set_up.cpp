@@ -185,7 +185,7 @@ class SetUp {
     Check(settings.Get(prop::Shadow, &block.shadow));
     Check(settings.Get(prop::Highlight, &block.highlight));
     block.levels = levels.levels;
-    block.contrast = 0;
+    block.contrast = 0;  // the new levels make the contrast
     Check(settings.Set(prop::LooksetContrast, 0));
     for (const uint32_t target : ZelPresetTargetList(lookset))
       Check(settings.SetPropertyData(ZelLooksetPropertyId(target), 0, sizeof block, &block));
