@@ -203,7 +203,7 @@ void ResolveRevertedSettings(PhotoLayers& photo) {
 }
 
 ZelError NormalizeMemoryRecipe(PhotoState& photo) {
-  EnsureProcessData(photo);
+  EnsureProcessData(photo);  // sizes and places in a photo whose distortion is corrected are computed with them
   CZelRecipe& memory = *photo.memory;
   if (memory.IsModified())
     if (const ZelError error = BringIntoOrder(photo, memory); error != kZelError_None) return error;

@@ -190,6 +190,7 @@ bool HoldsWholePicture(PhotoState& photo) {
   const OpenScope open(stream);
   const uint64_t end = EndOfPictures(stream);
   StreamSource source(stream);
+  // Not ImageArea: where a special plug-in has replaced that one, it tells no place in the file.
   const ZelImageAreaRecord area = photo.parse->GetOr(prop::FullImageArea, {});
   const bool seemsWhole = photo.facts.fileKind == kZelFileKind_JPEG
                               ? end >= 2 && source.Get<uint16_t>(end - 2, ByteOrder::Big) == kEndOfJpeg
