@@ -89,27 +89,20 @@ bool IsHidden(const SettingRule& rule, bool usesGamutTable, uint32_t modelIndex)
 }  // namespace
 
 void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex) {
+  // Recipes that are made of the layer have to tell that these are 0 or off. Other hidden settings go.
+  constexpr ZelPropertyID kZero[] = {kZelPropertyHDRMode, kZelPropertyLinearTone, kZelPropertyPurpleFringeCorrection};
+  constexpr ZelPropertyID kOff[] = {kZelPropertyColorMoireReduction, kZelPropertyDistortionCorrection,
+                                    kZelPropertyDiffractionCorrection, kZelPropertyRestorationAmount};
   for (const SettingRule& rule : kSettingRules) {
     if (!IsHidden(rule, usesGamutTable, modelIndex)) continue;
-    switch (rule.id) {
-      // Recipes that are made of the layer have to tell that these are 0 ...
-      case kZelPropertyHDRMode:
-      case kZelPropertyLinearTone:
-      case kZelPropertyPurpleFringeCorrection:
-        layer.SetIfHeld(rule.id, uint32_t{0});
-        break;
-      case kZelPropertyToneCurveRow:
-        layer.SetIfHeld(prop::ToneCurveRow, 0);
-        break;
-      // ... and these off.
-      case kZelPropertyColorMoireReduction:
-      case kZelPropertyDistortionCorrection:
-      case kZelPropertyDiffractionCorrection:
-      case kZelPropertyRestorationAmount:
-        layer.SetStateIfHeld(rule.id, 0);
-        break;
-      default:
-        layer.ResetIfHeld(rule.id);
+    if (std::ranges::count(kZero, rule.id) != 0) {
+      layer.SetIfHeld(rule.id, uint32_t{0});
+    } else if (rule.id == kZelPropertyToneCurveRow) {
+      layer.SetIfHeld(rule.id, int16_t{0});
+    } else if (std::ranges::count(kOff, rule.id) != 0) {
+      layer.SetStateIfHeld(rule.id, 0);
+    } else {
+      layer.ResetIfHeld(rule.id);
     }
   }
 }
