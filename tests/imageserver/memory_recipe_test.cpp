@@ -132,6 +132,19 @@ TEST(MemoryRecipe, RetouchingOfAnotherSizeIsDropped) {
   EXPECT_EQ(Value<ZelPartAdjustmentState>(*photo->memory, kZelPropertyPartAdjustmentState), kZelNoPartAdjustments);
 }
 
+// Older files do not tell the size: 0 x 0.
+TEST(MemoryRecipe, DustDeletedAtAnUnknownSizeStays) {
+  for (const auto& [madeAt, stays] : {std::pair{tagZelSize{10, 10}, false}, {{0, 0}, true}, {{64, 48}, true}}) {
+    const auto photo = ReadPhoto(JpegPhoto());
+    const auto history = MakeZel<CZelCopyStampHistoryData>(madeAt);
+    history->AddCopyStampRecord({}, 0, 4, {1, 1}, {5, 5}, {}, true);
+    ASSERT_EQ(photo->memory->SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, history.get()), kZelError_None);
+    photo->memory->SetModified(true);
+    ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
+    EXPECT_EQ(photo->memory->HasValue(kZelPropertyDustDeleteHistory), stays) << madeAt.width;
+  }
+}
+
 TEST(MemoryRecipe, TrimmingOfATurnedPictureKeepsItsRecordAndFollowsTheTurn) {
   const auto photo = ReadPhoto(JpegPhoto());  // 64 x 48
   ZelGeometryParam record;

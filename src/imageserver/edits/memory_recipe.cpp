@@ -191,6 +191,9 @@ void DropHistoriesOfOtherSizes(CZelRecipe& recipe, CZelParseData* parse) {
     return !history || history->IsEmpty() || ZelHistoryFits(parse, *history);
   };
   if (!fits(kZelPropertyCopyStampHistory)) recipe.ResetIfHeld(kZelPropertyCopyStampHistory);
+  const auto* dust = recipe.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
+  const bool isOfKnownSize = dust && dust->imageSize().width != 0;  // older files do not tell it
+  if (isOfKnownSize && !fits(kZelPropertyDustDeleteHistory)) recipe.ResetIfHeld(kZelPropertyDustDeleteHistory);
   if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
   recipe.SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   for (const ZelPropertyID group : kZelPartAdjustmentHistories) recipe.ResetIfHeld(group);

@@ -297,6 +297,28 @@ TEST_F(DustList, WhatWentByItIsGoneInVersionsAtAnotherRawSize) {
   }
 }
 
+TEST_F(DustList, RepairsNothingInPhotosOfAnotherSize) {
+  const DustyPhoto photo(FileKind::Jpeg);
+  ASSERT_EQ(ZelSetPropertyState(photo.server, kZelPropertyDustDeleteActive, 1), kOk);
+  ASSERT_EQ(
+      ZelSetupProcessParameter(photo.server, kZelPropertyDustDeleteActive, nullptr, H(photo.OnTheSensor()), nullptr),
+      kOk);
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kOk);
+  ASSERT_EQ(ZelGetFullRecipe(photo.server, recipe), kOk);
+
+  JpegOptions larger;
+  larger.shot = ShotOf(600, 400);
+  AddDustList(larger.shot);
+  larger.picture = CompressJpeg(PhotoPixels(600, 400), 600, 400, {.quality = 97});
+  for (const auto handOver : {ZelSetRecipe, ZelReplaceRecipe}) {
+    const RetouchedPhoto other(FileKind::Jpeg, JpegPhoto(larger).bytes);
+    const Picture before = other.Develop();
+    ASSERT_EQ(handOver(recipe, other.server), kOk);
+    EXPECT_EQ(Farthest(other.Develop(), before), 0);
+  }
+}
+
 TEST_F(DustList, IsMissedWhereThereIsNone) {
   const DustyPhoto dusty(FileKind::Jpeg);
   ASSERT_EQ(ZelSetPropertyState(dusty.server, kZelPropertyDustDeleteActive, 1), kOk);
