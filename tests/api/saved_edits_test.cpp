@@ -801,5 +801,24 @@ TEST_F(SavedEdits, ReachAPhotoThatGetsTheCachesOfAnother) {
   }
 }
 
+TEST_F(SavedEdits, StayKnownToAPhotoThatGetsTheCachesOfOneThatCannotReadThem) {
+  OpenedPhoto opened(PhotoNamed("Or3").bytes, "photo.or3");
+  ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+  Handle stream, other;
+  ASSERT_EQ(ZelCreateFileStream(opened.folder.wide("photo.or3").c_str(), kZelFileCreation_OpenExisting,
+                                kZelFileAccess_Read, &stream),
+            kZelError_None);
+  ASSERT_EQ(ZelCreateImageServer(stream, &other), kZelError_None);
+  ASSERT_EQ(Get<double>(other, kZelPropertySaturation), 70);
+
+  os::File writer;
+  ASSERT_EQ(writer.Open(opened.folder.wide("photo.or3"), os::FileAccess::Write, os::FileCreation::OpenExisting),
+            os::kSystemError_None);
+  ASSERT_EQ(ZelRevertRecipeToLastSaved(opened.server), kZelError_None);
+  ASSERT_EQ(ZelCopyCacheData(opened.server, other), kZelError_None);
+  EXPECT_EQ(Get<double>(other, kZelPropertySaturation), 70);
+}
+
 }  // namespace
 }  // namespace zel::test::laws

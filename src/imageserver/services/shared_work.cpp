@@ -81,7 +81,6 @@ void ShareTables(const PhotoState& from, PhotoState& to) {
 
 // What was worked out of the picture, for a photo that knows the file.
 void HandOverWork(PhotoState& from, PhotoState& to) {
-  to.status.rereadFileRecipe |= from.status.rereadFileRecipe;  // hosts expect both to read the saved settings again
   ShareRestoration(from, to);
   if (to.parse->GetOr(prop::IsMultiFrameRaw, 0) != 0) ShareSeriesWords(*from.parse, *to.parse);
   if (from.parse->GetOr(prop::ParsedFrameIndex, 0) == to.parse->GetOr(prop::ParsedFrameIndex, 0)) {
