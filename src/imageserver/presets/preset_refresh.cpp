@@ -66,8 +66,7 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   const double lowest = std::exp2(LowestStop(base)) * base;
   const double share = base / (kFull - lowest);
   double white = std::clamp(levels.white, 0.0, kFull), black = std::clamp(levels.level1, 0.0, kFull);
-  const bool hasBlack = black != 0;  // without any, the lowest stop stands for it
-  const auto start = [&] { return hasBlack ? black : lowest; };
+  const auto start = [&] { return black != 0 ? black : lowest; };  // without black the lowest stop stands for it
 
   double middle = (white - start()) * share + start();
   const bool isNearWhite = white < halfStop * std::max(start(), middle);
@@ -75,11 +74,9 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
     middle = white / halfStop;
     black = middle - (white - middle) * share / (1 - share);  // can lie below 0 until the end
   }
-  // Levels without black can have one by now, which start() passes over.
-  const double darkest = black != 0 ? black : lowest;
-  const bool isNearBlack = middle < halfStop * darkest;
+  const bool isNearBlack = middle < halfStop * start();
   if (isNearBlack) {
-    middle = halfStop * darkest;
+    middle = halfStop * start();
     white = middle + (middle - start()) * (1 - share) / share;
   }
   const bool isSolved = std::isfinite(black) && std::isfinite(middle) && std::isfinite(white);

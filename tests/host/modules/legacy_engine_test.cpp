@@ -109,22 +109,31 @@ TEST_F(LegacyEngine, PhotosKeepTheirSettingsAndAreSharpened) {
 
 // This engine has no middle level of its own: it lies where 1200 lies between the lowest black and 16383.
 TEST_F(LegacyEngine, PastedLevelsAreFittedToIt) {
-  const HostPhoto source(ChartFile(), "photo.or2");
-  auto record = Get<ZelLevelRecord>(source, kZelPropertyLevelRecord);
-  record.levels = {14, 100, 9000, 3000, 0, 16383};
-  ASSERT_EQ(Set(source, kZelPropertyLevelRecord, record), kZelError_None);
-  Handle recipe;
-  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
-  ASSERT_EQ(ZelGetFullRecipe(source, recipe), kZelError_None);
-  const OldPhoto photo;
-  ASSERT_EQ(ZelPasteRecipe(recipe, photo), kZelError_None);
-  Handle pasted;
-  ASSERT_EQ(ZelCreateRecipe(&pasted), kZelError_None);
-  ASSERT_EQ(ZelGetFullRecipe(photo, pasted), kZelError_None);
-  const ZelPresetLevels levels = Get<ZelLevelRecord>(pasted, kZelPropertyLevelRecord).levels;
-  EXPECT_NEAR(levels.level1, 100, 1);
-  EXPECT_NEAR(levels.white, 9000, 1);
-  EXPECT_NEAR(levels.middle, 100 + 8900 * 1200 / (16383 - 1200.0 / 512), 1);
+  const double share = 1200 / (16383 - 1200.0 / 512), halfStop = std::sqrt(2.0);
+  const double darkest = 1 / halfStop - (1 - 1 / halfStop) * share / (1 - share);  // for a white of 1
+  const struct {
+    double black, white, blackAfter, middleAfter, whiteAfter;
+  } cases[] = {{100, 9000, 100, 100 + 8900 * share, 9000},
+               {0, 1, darkest, halfStop * darkest, darkest + (halfStop - 1) * darkest / share}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.white);
+    const HostPhoto source(ChartFile(), "photo.or2");
+    auto record = Get<ZelLevelRecord>(source, kZelPropertyLevelRecord);
+    record.levels = {14, c.black, c.white, 3000, 0, 16383};
+    ASSERT_EQ(Set(source, kZelPropertyLevelRecord, record), kZelError_None);
+    Handle recipe;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(source, recipe), kZelError_None);
+    const OldPhoto photo;
+    ASSERT_EQ(ZelPasteRecipe(recipe, photo), kZelError_None);
+    Handle pasted;
+    ASSERT_EQ(ZelCreateRecipe(&pasted), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(photo, pasted), kZelError_None);
+    const ZelPresetLevels levels = Get<ZelLevelRecord>(pasted, kZelPropertyLevelRecord).levels;
+    EXPECT_NEAR(levels.level1, c.blackAfter, 0.01);
+    EXPECT_NEAR(levels.middle, c.middleAfter, 0.01);
+    EXPECT_NEAR(levels.white, c.whiteAfter, 0.01);
+  }
 }
 
 TEST_F(LegacyEngine, GetsWholeStepsAndTheHostKeepsItsOwn) {
