@@ -63,14 +63,6 @@ ZelLevels12 ZelLevelsOn12Bits(const ZelPresetLevels& levels);
 // Levels count as whole numbers, and their bit depth not at all.
 bool ZelIsSameLevels(const ZelPresetLevels& a, const ZelPresetLevels& b, bool withMiddle = true);
 
-// The Looksets that have a preset block, in the order in which all of them are gone through; kNoLookset stands for the
-// current one.
-inline constexpr uint32_t kZelPresetOrder[] = {
-    zel::kLooksetAsShot, zel::kLookset135,     zel::kLooksetStandard, zel::kLooksetPortrait,   zel::kLooksetLandscape,
-    zel::kLooksetFine,   zel::kLooksetNeutral, zel::kLooksetExact,    zel::kLooksetMonochrome, zel::kLooksetUser1,
-    zel::kLooksetUser2,  zel::kLooksetUser3,   zel::kLooksetNested1,  zel::kLooksetNested2,    zel::kLooksetNested3,
-    zel::kLooksetCustom, zel::kNoLookset};
-
 // Settings that belong to a Lookset instead of the photo.
 bool ZelIsPresetParameterId(ZelPropertyID id);
 // One setting out of a block or into it, in the size that a container has for it: 100 for another size, 13 without

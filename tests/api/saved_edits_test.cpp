@@ -670,6 +670,17 @@ TEST_F(SavedEdits, OfALookGoBackTogetherAlsoWhileTheFileIsAway) {
   EXPECT_EQ(ZelSetSettingsPerLookset(0), kZelError_None);  // it outlasts the library
 }
 
+TEST_F(SavedEdits, OfALookEndAsLastWrittenAlsoWhileTheFileIsAway) {
+  const OpenedPhoto opened(PhotoNamed("Or3").bytes, "photo.or3");
+  const auto path = opened.folder.path() / "photo.or3", away = opened.folder.path() / "away";
+  std::filesystem::rename(path, away);
+  ASSERT_EQ(Set(opened.server, kZelPropertyLooksetContrast, 1.0), kZelError_None);
+  ASSERT_EQ(Set(opened.server, kZelPropertyLooksetID, kZelLookset_AsShot), kZelError_None);
+  ASSERT_EQ(Set(opened.server, kZelPropertyLooksetContrast, 2.0), kZelError_None);
+  std::filesystem::rename(away, path);
+  EXPECT_EQ(Get<double>(opened.server, kZelPropertyLooksetContrast), 2);
+}
+
 TEST_F(SavedEdits, CountBehindTheLimitedModeThoughTheFileWasAwayAtItsEnd) {
   const auto ofSystem = [](ZelHandle, uint32_t on) {
     return ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof on, &on);

@@ -122,16 +122,13 @@ void MergeCustomPreset(CZelRecipe& memory, PendingWork& pending, ICZelPropertyCo
 
 void StoreEarlySettings(CZelRecipe& memory, PendingWork& pending, ICZelPropertyContainer& stored,
                         ICZelPropertyContainer& view) {
-  for (const uint32_t lookset : kZelPresetOrder) {  // kNoLookset comes last, and can change one of these blocks again
-    const ZelPropertyID id = BlockIdOf(lookset, stored);
+  for (const ZelEarlyPresetValue& early : pending.earlyPresets) {  // as written: two Looksets can have the same block
+    const ZelPropertyID id = BlockIdOf(static_cast<uint32_t>(early.lookset), stored);
     ZelPresetBlock block;
-    if (!ReadPresetBlock(view, id, &block)) continue;
-    bool changed = false;
-    for (const ZelEarlyPresetValue& early : pending.earlyPresets)
-      if (static_cast<uint32_t>(early.lookset) == lookset)
-        changed |= ZelSetPresetBlockField(block, early.id, static_cast<uint32_t>(early.bytes.size()),
-                                          early.bytes.data()) == kZelError_None;
-    if (changed) memory.SetIfHeld(id, block);
+    if (ReadPresetBlock(view, id, &block) &&
+        ZelSetPresetBlockField(block, early.id, static_cast<uint32_t>(early.bytes.size()), early.bytes.data()) ==
+            kZelError_None)
+      memory.SetIfHeld(id, block);
   }
   pending.earlyPresets.clear();
 }

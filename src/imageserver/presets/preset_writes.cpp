@@ -11,13 +11,9 @@ namespace zel {
 namespace {
 
 void KeepForLater(std::vector<ZelEarlyPresetValue>& waiting, ZelEarlyPresetValue value) {
-  const auto known = std::ranges::find_if(
-      waiting, [&](const auto& earlier) { return earlier.lookset == value.lookset && earlier.id == value.id; });
-  if (known != waiting.end()) {
-    *known = std::move(value);
-  } else {
-    waiting.push_back(std::move(value));
-  }
+  std::erase_if(waiting,
+                [&](const auto& earlier) { return earlier.lookset == value.lookset && earlier.id == value.id; });
+  waiting.push_back(std::move(value));  // the last one written counts
 }
 
 bool OffersLookset(const PhotoState& photo, uint32_t lookset) {
