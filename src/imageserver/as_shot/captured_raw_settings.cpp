@@ -11,6 +11,7 @@
 #include "imageserver/presets/hdr_presets.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/limited_mode.h"
+#include "imageserver/state/layer_values.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
@@ -18,7 +19,8 @@
 namespace zel {
 namespace {
 
-// SetDefault... and SetCaptured... write values as shot, SetIfHeld writes an edit.
+// All that is written here is as shot. What hosts rely on seeing as an edit is written with SetIfHeld, and the rest
+// with SetDefault... and SetCaptured...
 class RawSettings {
  public:
   explicit RawSettings(PhotoState& photo)
@@ -30,12 +32,11 @@ class RawSettings {
 
   void Run(bool hdr) {
     if (photo_.facts.package) {
-      constexpr double kNone = 0;  // hosts see an edit that switches the planes off, not a value as shot
+      constexpr double kNone = 0;  // hosts rely on seeing an edit here, which switches the planes off
       IfHeld(to_.SetPropertyValue(prop::PackagePlanes, {.state = 0, .state2 = 0, .state3 = CZelProperty::kCaptured},
                                   sizeof kNone, &kNone));
     }
-    if (legacy_)  // that engine has no such settings
-      for (const ZelPropertyID id : {kZelPropertyTintShift, kZelPropertyTemperatureShift}) to_.ResetIfHeld(id);
+    if (legacy_) ResetAll(to_, {kZelPropertyTintShift, kZelPropertyTemperatureShift});  // that engine has neither
     SetLimitedMovieSettings();
     SetRecordedSettings();
     SetPresetBlocks();
@@ -46,15 +47,6 @@ class RawSettings {
   }
 
  private:
-  void SetLimitedMovieSettings();
-  void SetRecordedSettings();
-  void SetSharpness();
-  void SetPresetBlocks();
-  ZelPresetBlock EmptyBlock();
-  ZelPresetBlock RecordedBlock();
-  void SetDualPhotodiodeSettings();
-  void SetFrameSelection();
-
   template <class T>
   void CopyWhenPresent(Property<T> from, Property<T> to) {
     if (T value{}; parse_.Get(from, &value) == kZelError_None) to_.SetDefaultIfHeld(to, value);
@@ -81,136 +73,134 @@ class RawSettings {
     AskModel(prop::SharpnessThreshold, &block.sharpnessThreshold, lookset);
   }
 
+  void SetLimitedMovieSettings() {
+    if (photo_.facts.fileKind != kZelFileKind_RAWMovie || !IsLimitedModeSet(photo_.modes)) return;
+    if (const uint32_t gamut = parse_.GetOr(prop::AsShotUseGamutTable, 0); gamut != 0) {
+      to_.SetDefaultIfHeld(prop::UseGamutTable, gamut);
+      to_.SetDefaultIfHeld(prop::GamutColorSpace, parse_.GetOr(prop::AsShotGamutColorSpace, 1));
+      constexpr int kBT709 = 80;
+      to_.SetDefaultIfHeld(prop::GamutMatrixCode,
+                           static_cast<uint32_t>(parse_.GetOr(prop::AsShotGamutMatrixCode, kBT709)));
+      to_.SetDefaultIfHeld(prop::GamutValue1, parse_.GetOr(prop::AsShotGamutValue1, 0));
+      to_.SetDefaultIfHeld(prop::GamutValue2, parse_.GetOr(prop::AsShotGamutValue2, 0));
+      to_.SetDefaultIfHeld(prop::GamutValue3, parse_.GetOr(prop::AsShotGamutValue3, 0));
+    } else {
+      ResetGamutTableSettings(to_);
+    }
+    to_.SetDefaultIfHeld(prop::LimitedModeSwitch, 1);
+    to_.SetDefaultIfHeld(prop::LimitedModeValue1, 0);
+    to_.SetDefaultIfHeld(prop::LimitedModeValue2, 0);
+    to_.SetDefaultIfHeld(prop::VignettingLocked, 1);
+    to_.SetDefaultIfHeld(prop::ChromaticAberrationLocked, 1);
+    // Takes out what limited mode hides. A gamut table hides curves and colours too, but they are neutral and stay.
+    ResetHiddenEditsThatWereSet(to_, /*usesGamutTable=*/false, GetModelIndex(photo_.facts.modelID));
+  }
+
+  void SetRecordedSettings() {
+    SetCapturedLensSettings(photo_);
+    if (double noise[2] = {}; AskModel(kZelPropertyModelNoiseReductionDefaults, &noise)) {
+      to_.SetDefaultIfHeld(prop::LuminanceNoiseReduction, noise[0]);
+      to_.SetDefaultIfHeld(prop::ChrominanceNoiseReduction, noise[1]);
+    }
+    CopyWhenPresent(prop::AsShotToneCurveRow, prop::ToneCurveRow);
+    CopyWhenPresent(prop::LooksetID, prop::LooksetID);
+    if (parse_.GetOr(prop::AsShotCameraToneTables, 0) != 0) {
+      to_.SetIfHeld(prop::CameraToneTables, 1);  // hosts rely on seeing an edit here
+      photo_.facts.asShotPreset = true;
+    }
+    for (const Property<double> property : {prop::LooksetContrast, prop::LooksetColor1, prop::LooksetColor2})
+      CopyWhenPresent(property, property);
+    CopyWhenPresent(prop::AsShotMonochromeToning, prop::MonochromeToning);
+    CopyWhenPresent(prop::AsShotMonochromeFilter, prop::MonochromeFilter);
+    SetSharpness();
+
+    if (const std::vector<uint8_t> name = ReadBytes(parse_, kZelPropertyUserLooksetName); !name.empty())
+      IfHeld(
+          to_.SetDefaultPropertyData(kZelPropertyUserLooksetName, 0, static_cast<uint32_t>(name.size()), name.data()));
+  }
+
+  void SetSharpness() {
+    if (uint32_t mode = 0; legacy_ && AskModel(prop::SharpnessMode, &mode))
+      to_.SetDefaultIfHeld(prop::SharpnessMode, mode);
+    CopyWhenPresent(prop::SharpnessStrength, prop::SharpnessStrength);
+    if (double usual[2] = {}; AskModel(kZelPropertyModelSharpnessDefaults, &usual)) {
+      to_.SetDefaultIfHeld(prop::SharpnessFineness, usual[0]);
+      to_.SetDefaultIfHeld(prop::SharpnessThreshold, usual[1]);
+    }
+    CopyWhenPresent(prop::SharpnessFineness, prop::SharpnessFineness);  // what was recorded goes before what is usual
+    CopyWhenPresent(prop::SharpnessThreshold, prop::SharpnessThreshold);
+  }
+
+  ZelPresetBlock EmptyBlock() {
+    ZelPresetBlock block{};
+    block.lookset = kNoLookset;
+    block.levels = to_.GetOr(prop::LevelRecord, {}).levels;
+    return block;
+  }
+
+  // With what the camera was set to, which the single settings hold by now.
+  ZelPresetBlock RecordedBlock() {
+    ZelPresetBlock block = EmptyBlock();
+    block.toning = to_.GetOr(prop::MonochromeToning, 0);
+    block.filter = to_.GetOr(prop::MonochromeFilter, 0);
+    block.contrast = to_.GetOr(prop::LooksetContrast, 0);
+    block.color1 = to_.GetOr(prop::LooksetColor1, 0);
+    block.color2 = to_.GetOr(prop::LooksetColor2, 0);
+    block.sharpnessStrength = block.outputSharpness = to_.GetOr(prop::SharpnessStrength, 0);
+    block.sharpnessFineness = to_.GetOr(prop::SharpnessFineness, 0);
+    block.sharpnessThreshold = to_.GetOr(prop::SharpnessThreshold, 0);
+    return block;
+  }
+
+  // A photo is developed with the block of its Lookset. Once all blocks are there, at_capture_recipe.cpp copies that
+  // one to the single settings.
+  void SetPresetBlocks() {
+    for (const uint32_t lookset : {kLookset135, kLooksetStandard, kLooksetPortrait, kLooksetLandscape, kLooksetNeutral,
+                                   kLooksetExact, kLooksetMonochrome, kLooksetFine}) {
+      ZelPresetBlock block = EmptyBlock();
+      SetUsualSharpness(block, lookset);
+      if (lookset != kLooksetFine) TakeLegacySharpness(block, lookset);  // for Fine hosts expect the usual sharpness
+      SetCapturedRecord(to_, ZelLooksetPropertyId(lookset), block);
+    }
+    uint32_t recorded = parse_.GetOr(prop::LooksetID, kNoLookset);
+    if (recorded == kLooksetAsShot) recorded = parse_.GetOr(prop::AsShotLooksetID, recorded);
+    SetCapturedRecord(to_, kZelPropertyPresetBlockUser, IsUserLookset(recorded) ? RecordedBlock() : EmptyBlock());
+    to_.SetDefaultIfHeld(prop::PresetBlockCustom, EmptyBlock());
+
+    ZelPresetBlock asShot = RecordedBlock();
+    if (IsEarlyCompactModel(photo_.facts.modelID)) SetUsualSharpness(asShot, kLooksetStandard);  // these recorded none
+    TakeLegacySharpness(asShot, kLooksetAsShot);
+    to_.SetDefaultIfHeld(prop::PresetBlockAsShot, asShot);
+  }
+
+  void SetDualPhotodiodeSettings() {
+    if (parse_.GetOr(prop::HasDualPhotodiodeImage, 0) == 0) return;
+    constexpr tagZelRect kNoArea{-1, -1, 0, 0};
+    to_.SetDefaultIfHeld(prop::DualPhotodiodeSharpening, 0.0);
+    to_.SetDefaultIfHeld(prop::DualPhotodiodeSharpeningLevel, 5.0);
+    to_.SetDefaultIfHeld(prop::DualPhotodiodeLevel, 0.0);
+    to_.SetDefaultIfHeld(prop::DualPhotodiodeLevelRegion, kNoArea);
+    to_.SetDefaultIfHeld(prop::DualPhotodiodeRegion, kNoArea);
+    for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>) SetCapturedState(to_, id, 0);
+  }
+
+  void SetFrameSelection() {
+    if (const auto selection = CapturedFrameSelection(parse_))
+      SetCapturedRecord(to_, kZelPropertyFrameSelection, *selection);
+    uint32_t frames = 0;
+    if (photo_.facts.fileKind == kZelFileKind_RAWMovie && ReadFrameCount(parse_, &frames)) {
+      std::array<FrameSelection, 1024 / sizeof(FrameSelection)> record{};        // only the first counts
+      record[0] = {.count = frames, .first = 0, .last = frames, .selected = 0};  // hosts know the count as last frame
+      SetCapturedRecord(to_, kZelPropertyMovieFrameSelection, record);
+    }
+  }
+
   PhotoState& photo_;
   CZelRecipe& to_;
   CZelParseData& parse_;
   CZelCombinedRecipe view_;
   const bool legacy_;
 };
-
-void RawSettings::SetLimitedMovieSettings() {
-  if (photo_.facts.fileKind != kZelFileKind_RAWMovie || !IsLimitedModeSet(photo_.modes)) return;
-  if (const uint32_t gamut = parse_.GetOr(prop::AsShotUseGamutTable, 0); gamut != 0) {
-    to_.SetDefaultIfHeld(prop::UseGamutTable, gamut);
-    to_.SetDefaultIfHeld(prop::GamutColorSpace, parse_.GetOr(prop::AsShotGamutColorSpace, 1));
-    constexpr int kBT709 = 80;
-    to_.SetDefaultIfHeld(prop::GamutMatrixCode,
-                         static_cast<uint32_t>(parse_.GetOr(prop::AsShotGamutMatrixCode, kBT709)));
-    to_.SetDefaultIfHeld(prop::GamutValue1, parse_.GetOr(prop::AsShotGamutValue1, 0));
-    to_.SetDefaultIfHeld(prop::GamutValue2, parse_.GetOr(prop::AsShotGamutValue2, 0));
-    to_.SetDefaultIfHeld(prop::GamutValue3, parse_.GetOr(prop::AsShotGamutValue3, 0));
-  } else {
-    ResetGamutTableSettings(to_);
-  }
-  to_.SetDefaultIfHeld(prop::LimitedModeSwitch, 1);
-  to_.SetDefaultIfHeld(prop::LimitedModeValue1, 0);
-  to_.SetDefaultIfHeld(prop::LimitedModeValue2, 0);
-  to_.SetDefaultIfHeld(prop::VignettingLocked, 1);
-  to_.SetDefaultIfHeld(prop::ChromaticAberrationLocked, 1);
-  // Takes out what limited mode hides. A gamut table hides curves and colours too, but they are neutral and stay.
-  ResetHiddenEditsThatWereSet(to_, /*usesGamutTable=*/false, GetModelIndex(photo_.facts.modelID));
-}
-
-void RawSettings::SetRecordedSettings() {
-  SetCapturedLensSettings(photo_);
-  if (double noise[2] = {}; AskModel(kZelPropertyModelNoiseReductionDefaults, &noise)) {
-    to_.SetDefaultIfHeld(prop::LuminanceNoiseReduction, noise[0]);
-    to_.SetDefaultIfHeld(prop::ChrominanceNoiseReduction, noise[1]);
-  }
-  CopyWhenPresent(prop::AsShotToneCurveRow, prop::ToneCurveRow);
-  CopyWhenPresent(prop::LooksetID, prop::LooksetID);
-  if (parse_.GetOr(prop::AsShotCameraToneTables, 0) != 0) {
-    to_.SetIfHeld(prop::CameraToneTables, 1);  // hosts see an edit, not a value as shot
-    photo_.facts.asShotPreset = true;
-  }
-  for (const Property<double> property : {prop::LooksetContrast, prop::LooksetColor1, prop::LooksetColor2})
-    CopyWhenPresent(property, property);
-  CopyWhenPresent(prop::AsShotMonochromeToning, prop::MonochromeToning);
-  CopyWhenPresent(prop::AsShotMonochromeFilter, prop::MonochromeFilter);
-  SetSharpness();
-
-  uint32_t type = 0, size = 0;
-  const void* name = parse_.GetValuePointer(kZelPropertyUserLooksetName);
-  if (name && parse_.GetPropertySize(kZelPropertyUserLooksetName, 0, &type, &size) == kZelError_None)
-    IfHeld(to_.SetDefaultPropertyData(kZelPropertyUserLooksetName, 0, size, name));
-}
-
-void RawSettings::SetSharpness() {
-  if (uint32_t mode = 0; legacy_ && AskModel(prop::SharpnessMode, &mode))
-    to_.SetDefaultIfHeld(prop::SharpnessMode, mode);
-  CopyWhenPresent(prop::SharpnessStrength, prop::SharpnessStrength);
-  if (double usual[2] = {}; AskModel(kZelPropertyModelSharpnessDefaults, &usual)) {
-    to_.SetDefaultIfHeld(prop::SharpnessFineness, usual[0]);
-    to_.SetDefaultIfHeld(prop::SharpnessThreshold, usual[1]);
-  }
-  CopyWhenPresent(prop::SharpnessFineness, prop::SharpnessFineness);  // what was recorded goes before what is usual
-  CopyWhenPresent(prop::SharpnessThreshold, prop::SharpnessThreshold);
-}
-
-ZelPresetBlock RawSettings::EmptyBlock() {
-  ZelPresetBlock block{};
-  block.lookset = kNoLookset;
-  block.levels = to_.GetOr(prop::LevelRecord, {}).levels;
-  return block;
-}
-
-// With what the camera was set to, which the single settings hold by now.
-ZelPresetBlock RawSettings::RecordedBlock() {
-  ZelPresetBlock block = EmptyBlock();
-  block.toning = to_.GetOr(prop::MonochromeToning, 0);
-  block.filter = to_.GetOr(prop::MonochromeFilter, 0);
-  block.contrast = to_.GetOr(prop::LooksetContrast, 0);
-  block.color1 = to_.GetOr(prop::LooksetColor1, 0);
-  block.color2 = to_.GetOr(prop::LooksetColor2, 0);
-  block.sharpnessStrength = block.outputSharpness = to_.GetOr(prop::SharpnessStrength, 0);
-  block.sharpnessFineness = to_.GetOr(prop::SharpnessFineness, 0);
-  block.sharpnessThreshold = to_.GetOr(prop::SharpnessThreshold, 0);
-  return block;
-}
-
-// A photo is developed with the block of its Lookset. In the end the single settings become those in that block.
-void RawSettings::SetPresetBlocks() {
-  for (const uint32_t lookset : {kLookset135, kLooksetStandard, kLooksetPortrait, kLooksetLandscape, kLooksetNeutral,
-                                 kLooksetExact, kLooksetMonochrome, kLooksetFine}) {
-    ZelPresetBlock block = EmptyBlock();
-    SetUsualSharpness(block, lookset);
-    if (lookset != kLooksetFine) TakeLegacySharpness(block, lookset);  // hosts expect the usual one there
-    SetCapturedRecord(to_, ZelLooksetPropertyId(lookset), block);
-  }
-  uint32_t recorded = parse_.GetOr(prop::LooksetID, kNoLookset);
-  if (recorded == kLooksetAsShot) recorded = parse_.GetOr(prop::AsShotLooksetID, recorded);
-  SetCapturedRecord(to_, kZelPropertyPresetBlockUser, IsUserLookset(recorded) ? RecordedBlock() : EmptyBlock());
-  to_.SetDefaultIfHeld(prop::PresetBlockCustom, EmptyBlock());
-
-  ZelPresetBlock asShot = RecordedBlock();
-  if (IsEarlyCompactModel(photo_.facts.modelID)) SetUsualSharpness(asShot, kLooksetStandard);  // these recorded none
-  TakeLegacySharpness(asShot, kLooksetAsShot);
-  to_.SetDefaultIfHeld(prop::PresetBlockAsShot, asShot);
-}
-
-void RawSettings::SetDualPhotodiodeSettings() {
-  if (parse_.GetOr(prop::HasDualPhotodiodeImage, 0) == 0) return;
-  constexpr tagZelRect kNoArea{-1, -1, 0, 0};
-  to_.SetDefaultIfHeld(prop::DualPhotodiodeSharpening, 0.0);
-  to_.SetDefaultIfHeld(prop::DualPhotodiodeSharpeningLevel, 5.0);
-  to_.SetDefaultIfHeld(prop::DualPhotodiodeLevel, 0.0);
-  to_.SetDefaultIfHeld(prop::DualPhotodiodeLevelRegion, kNoArea);
-  to_.SetDefaultIfHeld(prop::DualPhotodiodeRegion, kNoArea);
-  for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>) SetCapturedState(to_, id, 0);
-}
-
-void RawSettings::SetFrameSelection() {
-  if (const auto selection = CapturedFrameSelection(parse_))
-    SetCapturedRecord(to_, kZelPropertyFrameSelection, *selection);
-  uint32_t frames = 0;
-  if (photo_.facts.fileKind == kZelFileKind_RAWMovie && ReadFrameCount(parse_, &frames)) {
-    struct {  // hosts know the count as the last frame
-      FrameSelection selection;
-      uint32_t unused[252];
-    } record{{.count = frames, .first = 0, .last = frames, .selected = 0}, {}};
-    SetCapturedRecord(to_, kZelPropertyMovieFrameSelection, record);
-  }
-}
 
 }  // namespace
 

@@ -15,16 +15,16 @@
 namespace zel {
 namespace {
 
-// Takes over what the camera was set to.
+// Takes over what the camera was set to. Of recent compact cameras vignetting and distortion do not count.
 class CapturedLensSettings {
  public:
   explicit CapturedLensSettings(PhotoState& photo) : photo_(photo), parse_(*photo.parse) {}
 
   void WriteAll(std::optional<double> distance) {
     if (uint32_t type = 0; parse_.Get(prop::LensTypeCode, &type) == kZelError_None)
-      Set(prop::AssumedLensType, type == 0 ? 3 : type, 1);  // 3 allows a teleconverter
+      Set(prop::AssumedLensType, type == 0 ? 3 : type);  // 3 allows a teleconverter
     if (distance) {
-      Set(prop::SubjectDistance, *distance, 1);
+      Set(prop::SubjectDistance, *distance);
     } else {  // a number would be saved with the photo, and count once there are data
       photo_.atCapture->ResetIfHeld(prop::SubjectDistance);
     }
@@ -33,40 +33,39 @@ class CapturedLensSettings {
     uint32_t amount = 0, diffraction = 0;
     if (!isRecentCompact_ && parse_.GetOr(prop::AsShotDistortionOn, 0) != 0 &&
         parse_.Get(prop::AsShotDistortionAmount, &amount) == kZelError_None)
-      Set(prop::DistortionCorrection, std::min(amount, 100u), 1);
-    // The newest compact cameras tell this outside of their record of corrections, where it is always off.
+      Set(prop::DistortionCorrection, std::min(amount, 100u));
+    // The newest compact cameras are known by this block. They tell diffraction outside of their record of corrections,
+    // where it is always off.
     if (photo_.facts.offersDiffractionCorrection && parse_.HasValue(kZelPropertyMakerNote402EBlock) &&
         parse_.Get(prop::AsShotDiffractionOn, &diffraction) == kZelError_None)
-      Set(prop::DiffractionCorrection, diffraction, 1);
+      Set(prop::DiffractionCorrection, diffraction);
   }
 
  private:
   void WriteCorrections(const ZelLensParam& camera) {
-    if (camera.bApplyVignetting == 1)  // of a recent compact camera as if nothing was recorded
-      Set(prop::VignettingCorrection, isRecentCompact_ ? 100.0 : camera.vignettingValue, !isRecentCompact_);
+    if (!isRecentCompact_ && camera.bApplyVignetting == 1) Set(prop::VignettingCorrection, camera.vignettingValue);
     const uint32_t lens = parse_.GetOr(prop::LensID, 0);
     const bool alwaysTold = lens == 94 || lens == 95;  // hosts expect the amount also where it is off
     if (alwaysTold || camera.bChromaticAberration == 1)
       Set(prop::ChromaticAberrationCorrection, camera.chromaticAberrationValue, camera.bChromaticAberration == 1);
-    Set(prop::PurpleFringeCorrection, static_cast<uint32_t>(camera.bApplyBlot), 1);
-    Set(prop::DiffractionCorrection, static_cast<uint32_t>(camera.bApplyDiffraction), 1);
+    Set(prop::PurpleFringeCorrection, static_cast<uint32_t>(camera.bApplyBlot));
+    Set(prop::DiffractionCorrection, static_cast<uint32_t>(camera.bApplyDiffraction));
     if (parse_.GetOr(prop::AsShotRestorationOn, 0) != 0) WriteRestoration(camera);
   }
   void WriteRestoration(const ZelLensParam& camera) {
     // Files tell the gain in either place.
     const int32_t gain = camera.ImageRecoveryMaxGain != 0 ? camera.ImageRecoveryMaxGain : camera.DiffractionMaxGain;
     const double percent = ZelMapGainToPercent(gain, GetModelIndex(model_), parse_.GetOr(prop::ISOSpeed, 100));
-    if (percent != 0) Set(prop::RestorationAmount, percent, 1);
+    if (percent != 0) Set(prop::RestorationAmount, percent);
   }
   template <class T>
-  void Set(Property<T> property, const std::type_identity_t<T>& value, uint32_t state) {
-    SetCapturedValue(*photo_.atCapture, property, value, state);
+  void Set(Property<T> property, const std::type_identity_t<T>& value, bool isOn = true) {
+    SetCapturedValue(*photo_.atCapture, property, value, isOn);
   }
 
   PhotoState& photo_;
   CZelParseData& parse_;
   const uint32_t model_ = parse_.GetOr(prop::ModelID, 0);
-  // What these record of vignetting and distortion does not count.
   const bool isRecentCompact_ = ZelIsRecentCompactModel(model_);
 };
 
@@ -77,7 +76,7 @@ std::optional<double> LookLensUp(PhotoState& photo) {
   CZelParseData& parse = *photo.parse;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   ZelLensDescription description = BuildLensDescription(view, *photo.cameraParameterData, kFarthest);
-  const ZelLensDataDefaults defaults =
+  const ZelLensDataDefaults defaults =  // completes the description, too
       EvaluateLensDataDefaults(description, HasValidLensEntry(&parse), parse.GetOr(prop::RecordedSubjectDistance, 0));
   photo.facts.hasDistortionModes = description.isLens13Or490 == 1;  // the only lenses with a choice
   parse.SetIfHeld(prop::LensDataFlags, defaults.flags);
@@ -102,10 +101,7 @@ std::optional<double> FindLensData(PhotoState& photo) {
   return distance;
 }
 
-void SetCapturedLensSettings(PhotoState& photo) {
-  const std::optional<double> distance = FindLensData(photo);
-  CapturedLensSettings(photo).WriteAll(distance);
-}
+void SetCapturedLensSettings(PhotoState& photo) { CapturedLensSettings(photo).WriteAll(FindLensData(photo)); }
 
 std::optional<uint32_t> RestorationFileIdOf(CZelParseData& parse) {
   return LookupRestorationLensFileId(parse.GetOr(prop::LensID, 0), ToInt<uint32_t>(parse.GetOr(prop::FocalLength, 0)),
