@@ -24,13 +24,13 @@ void TakeLevels(ZelPresetLevels& to, const ZelPresetLevels& from) {
 }
 
 // The module of the camera model looks into the settings for the preset and the mode whose levels it is asked for.
-// Whoever goes through several presets chooses the one in use again in the end.
 void Choose(CZelRecipe& recipe, uint32_t lookset, uint32_t hdr) {
   recipe.SetIfHeld(prop::HDRMode, hdr);
   recipe.SetIfHeld(prop::LooksetID, lookset);
 }
 
-// In RenewLevels and UseLevelsOf `recipe` is one of the layers behind `view`, so the choice shows there.
+// The block of a Lookset gets the levels of the mode `hdr`. `recipe` is one of the layers behind `view`, so the choice
+// shows there. It stays: whoever goes through several Looksets ends with UseLookset.
 void RenewLevels(PhotoState& photo, CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t lookset, uint32_t hdr) {
   Choose(recipe, lookset, hdr);
   ZelPresetBlock block;
@@ -40,29 +40,15 @@ void RenewLevels(PhotoState& photo, CZelRecipe& recipe, ICZelPropertyContainer& 
   recipe.SetIfHeld(ZelLooksetPropertyId(lookset), block);
 }
 
-// The levels in use become those in the block of the Lookset.
-void UseLevelsOf(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t lookset) {
+// Chooses the Lookset, and the levels in its block become those in use.
+void UseLookset(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t lookset, uint32_t hdr) {
+  Choose(recipe, lookset, hdr);
   ZelPresetBlock block;
   if (!ReadPresetBlock(view, ZelLooksetPropertyId(lookset), &block)) return;
   ZelLevelRecord record{};
   record.levels = kZelDefaultPresetLevels;
   TakeLevels(record.levels, block.levels);
   recipe.SetIfHeld(prop::LevelRecord, record);
-}
-
-// The block as shot, but with the levels of the mode `hdr`.
-void SetBack(PhotoState& photo, uint32_t lookset, uint32_t hdr) {
-  const ZelPropertyID id = ZelLooksetPropertyId(lookset);
-  ZelPresetBlock block;
-  if (!ReadPresetBlock(*photo.atCapture, id, &block)) return;
-  CZelCombinedRecipe view(photo.layersWithoutProcess());
-  Choose(*photo.memory, lookset, hdr);
-  TakeLevels(block.levels, BuildPresetLevelRecord(photo, view, hdr).levels);
-  block.linearTone = 0;  // HDR mode has none, and going back does not bring it back
-  photo.memory->SetIfHeld(id, block);
-  // From here on the settings in use count as edits, whatever their values: the next refresh takes these from the block
-  // of the chosen Lookset.
-  ZelApplyPresetBlockToRecipe(*photo.memory, block);
 }
 
 }  // namespace
@@ -93,7 +79,8 @@ ZelPresetLevels OrdinaryLevels(PhotoState& photo, ICZelPropertyContainer& settin
 }
 
 ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
-  ZelLevelRecord ofOtherShot{};  // recipes that do not tell these are taken as they are
+  // As shot, of the photo that the recipe came from. A recipe without them is taken as it is.
+  ZelLevelRecord ofOtherShot{};
   if (!photo.facts.isRaw() || !photo.parse || !recipe.ReadRecord(prop::ModelLevelRecord, &ofOtherShot))
     return ZelRef<CZelRecipe>::Retain(&recipe);
   auto fitted = CloneOf(recipe);
@@ -119,8 +106,7 @@ void UseHdrLevelsAsShot(PhotoState& photo) {
   const uint32_t lookset = captured.GetOr(prop::LooksetID, kLooksetAsShot);
   const uint32_t mode = captured.GetOr(prop::HDRMode, 0);  // off where limited mode develops the shot without it
   for (const uint32_t preset : kPresetsOfBothModes) RenewLevels(photo, captured, view, preset, 1);
-  UseLevelsOf(captured, view, lookset);
-  Choose(captured, lookset, mode);
+  UseLookset(captured, view, lookset, mode);
 }
 
 void RenewPresetLevels(PhotoState& photo, uint32_t hdr) {
@@ -137,17 +123,21 @@ void RenewPresetLevels(PhotoState& photo, uint32_t hdr) {
   } else if (IsLooksetWithoutHDRMode(lookset)) {
     lookset = kLooksetAsShot;
   }
-  UseLevelsOf(memory, view, lookset);
-  Choose(memory, lookset, hdr);
+  UseLookset(memory, view, lookset, hdr);
 }
 
 void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr, std::span<const uint32_t> presets) {
-  if (hdr != 0) photo.memory->SetIfHeld(prop::RawSizeCode, 1);  // the full one, which HDR mode needs
-  for (const uint32_t preset : presets)
-    if (hdr == 0 || !IsLooksetWithoutHDRMode(preset)) SetBack(photo, preset, hdr);
+  CZelRecipe& memory = *photo.memory;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  UseLevelsOf(*photo.memory, view, kLooksetAsShot);
-  photo.memory->SetIfHeld(prop::LooksetID, kLooksetAsShot);
+  if (hdr != 0) memory.SetIfHeld(prop::RawSizeCode, kFullRawSize);  // which HDR mode needs
+  for (const uint32_t preset : presets) {
+    if (hdr != 0 && IsLooksetWithoutHDRMode(preset)) continue;
+    photo.atCapture->CopyIfHeld(memory, ZelLooksetPropertyId(preset));
+    RenewLevels(photo, memory, view, preset, hdr);
+  }
+  ZelPresetBlock asShot;
+  if (ReadPresetBlock(view, prop::PresetBlockAsShot, &asShot)) ZelApplyPresetBlockToRecipe(memory, asShot);
+  UseLookset(memory, view, kLooksetAsShot, hdr);
 }
 
 void ConvertOlderHdrRecipe(PhotoState& photo, CZelRecipe& recipe) {

@@ -34,7 +34,7 @@ bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID id, ZelPres
 }
 
 double PlainBitDepth(double bitDepth) {
-  constexpr double kBeyondMarks = 0x80000000;  // they and the depth lie in 31 bits
+  constexpr double kBeyondMarks = 0x80000000;  // the depth and its marks lie below
   if (!(bitDepth >= 0 && bitDepth < kBeyondMarks)) return kZelDefaultPresetLevels.bitDepth;
   const double plain =
       ZelClearBitDepthFlag(ZelClearBitDepthFlag(bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);

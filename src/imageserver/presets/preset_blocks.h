@@ -10,8 +10,8 @@ namespace zel {
 // that are none, and for nested Looksets, which have no block.
 ZelPropertyID ZelLooksetPropertyId(uint32_t lookset);
 
-// `id` is that of the block. False for 0 and for one that the settings lack: `block` then has the default levels and
-// nothing else. So does the part that a short record lacks.
+// `id` is that of the block. False for 0 and for one that the settings lack: `block` is then 0 but for the default
+// levels. Where a stored record is shorter than a block, the rest is filled up in the same way.
 bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID id, ZelPresetBlock* block);
 
 // Changes all levels that a recipe holds: those in use, and those in the block of each Lookset.

@@ -26,7 +26,8 @@ void TakeSharpness(ZelPresetBlock& to, const ZelPresetBlock& from) {
   to.outputSharpness = from.outputSharpness;
 }
 
-// The rest of a Lookset goes back at once (edits/set_back.cpp).
+// Sharpness was set back alone: the rest of these blocks stays, so they get it here, where the blocks as shot are
+// known. Any other setting takes its whole block back.
 void RevertSharpness(PhotoLayers& photo, PendingWork& pending, ICZelPropertyContainer& stored,
                      ICZelPropertyContainer& view) {
   for (const uint32_t lookset : pending.revertedPresets) {
@@ -133,9 +134,9 @@ void StoreEarlySettings(CZelRecipe& memory, PendingWork& pending, ICZelPropertyC
   pending.earlyPresets.clear();
 }
 
-// The single settings become those in the block of the Lookset in use. Changes of that block leave them behind, but
-// rules and comparisons ask them.
-void FollowLookset(CZelRecipe& memory, ICZelPropertyContainer& view) {
+// Rules and comparisons ask the single settings, which a change of the block does not reach. So those that differ from
+// the block of the Lookset in use are brought up to date.
+void CopyLooksetBlockToSettings(CZelRecipe& memory, ICZelPropertyContainer& view) {
   ZelPresetBlock block;
   if (!ReadPresetBlock(view, ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kNoLookset)), &block)) return;
   block.levels.bitDepth = view.GetOr(prop::LevelRecord, {}).levels.bitDepth;  // a different one alone is no edit
@@ -165,5 +166,5 @@ void zel::RefreshPresets(PhotoState& photo, ICZelPropertyContainer& stored, ICZe
     MergeCustomPreset(*photo.memory, photo.pending, stored);
   }
   if (!photo.pending.earlyPresets.empty()) StoreEarlySettings(*photo.memory, photo.pending, stored, view);
-  if (photo.facts.isRaw()) FollowLookset(*photo.memory, view);
+  if (photo.facts.isRaw()) CopyLooksetBlockToSettings(*photo.memory, view);
 }

@@ -47,7 +47,7 @@ bool TakeLooksetSettings(PhotoState& photo, uint32_t lookset) {
 ZelError WritePresetParameter(PhotoState& photo, ZelPropertyID id, uint32_t size, const void* data) {
   if (!photo.status.parsed) {
     const auto* bytes = static_cast<const uint8_t*>(data);
-    const uint32_t chosen = photo.memory->GetOr(prop::LooksetID, kNoLookset);  // which stands for the one of the file
+    const uint32_t chosen = photo.memory->GetOr(prop::LooksetID, kNoLookset);  // kNoLookset: the one the file will tell
     for (const uint32_t lookset : ZelPresetTargetList(chosen))
       KeepForLater(photo.pending.earlyPresets, {static_cast<int32_t>(lookset), id, {bytes, bytes + size}});
     return kZelError_None;
