@@ -129,7 +129,7 @@ ZelError CZelCore::SetCopyStampHistoryData(ZelHandle imageServer, ZelHandle) {
   return OnServer(imageServer, [](CZelImageServer&) { return kZelError_NotProvided; });
 }
 
-ZelError CZelCore::CommitCopyStamp(ZelHandle imageServer) { return Tell(imageServer, &Retouching::CommitCopyStamp); }
+ZelError CZelCore::CommitCopyStamp(ZelHandle imageServer) { return Tell(imageServer, &Retouching::CommitEdits); }
 ZelError CZelCore::GetPartAdjustmentGroupCount(ZelHandle imageServer, uint32_t* count) {
   return Tell(imageServer, &Retouching::GetPartAdjustmentGroupCount, count);
 }

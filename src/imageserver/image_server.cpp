@@ -25,7 +25,7 @@ ZelError CZelImageServer::GetMemoryRecipe(CZelRecipe& recipe) { return zel::GetM
 
 // ---- properties ----
 // While part adjustments are open, their editing server answers for the settings of the selected group. The lock keeps
-// it open until the answer is complete.
+// it open until the answer is complete. Functions of zel:: that are called without the lock take it themselves.
 
 ZelError CZelImageServer::GetPropertySize(ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size) {
   const LockScope scope(*lock);
@@ -43,7 +43,7 @@ ZelError CZelImageServer::GetRetainedPropertyObject(ZelPropertyID id, uint32_t i
   const LockScope scope(*lock);
   uint32_t type = 0, size = 0;
   if (const ZelError error = GetPropertySize(id, index, &type, &size); error != kZelError_None) return error;
-  if (type != CZelAnyValue::kObject) return kZelError_NotSupported;  // as all settings of a group
+  if (type != CZelAnyValue::kObject) return kZelError_NotSupported;  // so are all settings that an editing server holds
   object = CZelCombinedRecipe(layers()).LendObject(id);
   return object ? kZelError_None : kZelError_NotSupported;
 }
@@ -54,7 +54,8 @@ ZelError CZelImageServer::GetPropertyState(ZelPropertyID id, uint32_t* state) {
   return ReadPropertyState(*this, id, state);
 }
 
-// Hosts know it so: these two tell of the photo alone, also while part adjustments are open.
+// Hosts know it so: HasPropertyData and IsPropertyDefaultValue tell of the photo alone, also while part adjustments are
+// open.
 ZelError CZelImageServer::HasPropertyData(ZelPropertyID id, uint32_t* has) {
   const LockScope scope(*lock);
   return CZelCombinedRecipe(layers()).HasPropertyData(id, has);
@@ -68,7 +69,7 @@ ZelError CZelImageServer::SetPropertyData(ZelPropertyID id, uint32_t index, uint
   const LockScope scope(*lock);
   if (CZelObject* editor = retouching.EditorThatHolds(id)) {
     const ZelError error = editor->SetPropertyData(id, index, size, data);
-    return error == kZelError_None ? retouching.CommitCopyStamp() : error;
+    return error == kZelError_None ? retouching.CommitEdits() : error;
   }
   const ZelError error = WriteProperty(*this, id, index, size, data);
   if (error == kZelError_None && id == kZelPropertyQuarterTurn) retouching.FollowQuarterTurn(LoadAs<uint32_t>(data));
@@ -79,7 +80,7 @@ ZelError CZelImageServer::SetPropertyState(ZelPropertyID id, uint32_t state) {
   const LockScope scope(*lock);
   if (CZelObject* editor = retouching.EditorThatHolds(id)) {
     const ZelError error = editor->SetPropertyState(id, state);
-    return error == kZelError_None ? retouching.CommitCopyStamp() : error;
+    return error == kZelError_None ? retouching.CommitEdits() : error;
   }
   return WritePropertyState(*this, id, state);
 }

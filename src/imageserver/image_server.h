@@ -49,5 +49,5 @@ class CZelImageServer final : public ICZelImageServer, public zel::PhotoState {
   // Completes a request with the progress callback and the retouching of this photo.
   Image Develop(ZelDevelopRequest request);
 
-  const zel::LiveImageServer live_{this};
+  const zel::LiveImageServer live_{this};  // makes the handle known to LiveImageServer::Find
 };

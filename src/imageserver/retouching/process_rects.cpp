@@ -24,7 +24,7 @@ tagZelFRect GrownWithin(const tagZelFRect& rect, double margin, const tagZelSize
           std::min<double>(rect.y + rect.height + margin, size.height) - top};
 }
 
-// What the stamps and dust repairs read that meet a part of the full view.
+// What the stamps and dust repairs in a part of the full view read beside it.
 std::vector<Rect> SourcesOfStamps(PhotoState& photo, const CZelCopyStampHistoryData& stored, const Rect& part) {
   CZelCopyStampCoordinateAxisConverter converter(BuildDefaultDevelopParameters(photo), 1.0);
   const auto history = ConvertCopyStampHistory(stored, converter);
@@ -44,6 +44,7 @@ tagZelSize CapturedSize(const PhotoLayers& photo) {
 tagZelRect zel::GrownBySourcesOfStamps(PhotoState& photo, const tagZelRect& rect) {
   CZelCombinedRecipe view(photo.layers());
   const auto* stamps = ZelActiveStamps(view);
+  // The margin that a restoration has anyway is enough for dust repairs alone.
   if (!stamps || !stamps->HasCopyStamp()) return rect;
   const Rect part = Rect::From(rect);
   Rect all = part;
@@ -54,21 +55,23 @@ tagZelRect zel::GrownBySourcesOfStamps(PhotoState& photo, const tagZelRect& rect
 ZelError zel::GetProcessRectArrayForDisplayRect(PhotoState& photo, tagZelFRect displayRect, CZelFRectArray& rects) {
   const ReadyScope scope(photo);
   CZelCombinedRecipe view(photo.layers());
-  const auto *stamps = ZelActiveStamps(view), *dust = ZelActiveDustDeletion(view);
-  if (!stamps && !dust) return kZelError_None;  // without a rectangle the part itself is enough
+  const auto *stampsAndRepairs = ZelActiveStamps(view), *deletedDust = ZelActiveDustDeletion(view);
+  if (!stampsAndRepairs && !deletedDust) return kZelError_None;  // without a rectangle the part itself is enough
 
   std::vector<tagZelFRect> needed{displayRect};
-  if (stamps) {
+  if (stampsAndRepairs) {
     const Rect part{RoundToInt(displayRect.x), RoundToInt(displayRect.y), RoundToInt(displayRect.width),
                     RoundToInt(displayRect.height)};
-    for (const Rect& source : SourcesOfStamps(photo, *stamps, part)) needed.push_back(ToFRect(source.Record()));
+    for (const Rect& source : SourcesOfStamps(photo, *stampsAndRepairs, part))
+      needed.push_back(ToFRect(source.Record()));
   }
-  const bool repairsDust = (dust && dust->HasDustDeleteRecord()) || (stamps && stamps->HasDustReductionStamp());
-  const tagZelSize captured = CapturedSize(photo);
+  const bool looksAroundDust = (deletedDust && deletedDust->HasDustDeleteRecord()) ||
+                               (stampsAndRepairs && stampsAndRepairs->HasDustReductionStamp());
+  const tagZelSize size = CapturedSize(photo);
   for (const tagZelFRect& rect : needed) {
-    tagZelFRect source{};
-    Check(ZelTransformRectToSource(&view, photo.process.get(), rect, &source));
-    rects.Append(repairsDust ? GrownWithin(source, kDustMargin, captured) : source);
+    tagZelFRect captured{};
+    Check(ZelTransformRectToSource(&view, photo.process.get(), rect, &captured));
+    rects.Append(looksAroundDust ? GrownWithin(captured, kDustMargin, size) : captured);
   }
   return kZelError_None;
 }

@@ -10,7 +10,8 @@ namespace zel {
 // Adds the parts of the captured picture that a host needs for redrawing a part of its display. Adds none where nothing
 // is retouched: the part itself is enough.
 ZelError GetProcessRectArrayForDisplayRect(PhotoState& photo, tagZelFRect displayRect, CZelFRectArray& rects);
-// A rectangle of the full view, grown around the places from which the stamps in it copy. Under the lock of the photo.
+// A rectangle of the full view that is to be restored, grown around the places from which the stamps in it copy. Under
+// the lock of the photo.
 tagZelRect GrownBySourcesOfStamps(PhotoState& photo, const tagZelRect& rect);
 
 }  // namespace zel

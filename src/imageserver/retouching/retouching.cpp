@@ -17,6 +17,7 @@ using namespace zel;
 namespace {
 
 enum Mode : uint32_t { kStamps = 0, kParts = 1, kSecondImage = 2 };
+constexpr ZelError kRefused = kZelError_NullPointer;  // hosts know 96 for a mode, group or picture that does not fit
 
 ZelRef<CZelCopyStampServer> MakeEditingServer(uint32_t mode) {
   if (mode == kParts) return MakeZel<CZelPartAdjustmentServer>();
@@ -59,12 +60,12 @@ void StoreRawSizeOfHistories(CZelRecipe& memory, const FileFacts& facts) {
       history->SetCoordinateScale(ZelGetRawSizeScale256(facts.rawSizeCode));
 }
 
-// A photo without dust data gets no empty history: it would count as edited.
 void StoreDustDeletionAndRawSize(PhotoState& photo, const CZelCopyStampServer& editing) {
   const CZelCopyStampHistoryData* dust = editing.GetDustDeleteHistory();
   if (!dust) return;  // only the mode for stamps has one
   const bool wasStored = photo.memory->HasValue(kZelPropertyDustDeleteHistory) ||
                          (photo.file && photo.file->HasValue(kZelPropertyDustDeleteHistory));
+  // A photo without dust data gets no empty history: it would count as edited.
   if (wasStored || photo.parse->HasValue(kZelPropertyDustDeleteData)) {
     const tagZelSize madeAt = dust->imageSize().width != 0 ? dust->imageSize() : editing.photoSize();
     const auto stored = FittedToPhoto(dust->CloneFull(), madeAt, photo.parse.get());
@@ -109,7 +110,7 @@ PartPictures PicturesForStroke(CZelImageArray& images, const CZelImage* shown, I
   const bool isForMoireGroup = group == kZelMoireGroup + 1;  // hosts count from 1
   if (showsMoireGroup || isForMoireGroup)
     for (const CZelImage* picture : {&pictures.plain, &pictures.withoutMoire})
-      if (ValidSizeOf(*picture) != ValidSizeOf(*shown)) throw CZelException(kZelError_NullPointer);
+      if (ValidSizeOf(*picture) != ValidSizeOf(*shown)) throw CZelException(kRefused);
   return pictures;
 }
 
@@ -128,8 +129,8 @@ ZelError Retouching::WhileEditing(Work&& work, ZelError otherKind) {
   return editing ? work(*editing) : otherKind;
 }
 
-// Part adjustments show through the photo's settings only, so each change of theirs goes there at once. So does a
-// revert without an image, which is for good.
+// Stamps show in the host's image, part adjustments only through the settings of the photo: each change of theirs goes
+// there at once. So does a revert without an image, which is for good; other moves refuse to go without one.
 ZelError Retouching::Navigate(Move move, CZelImage* image) {
   return WhileEditing([&](CZelCopyStampServer& editing) {
     Check((editing.*move)(image));
@@ -165,8 +166,8 @@ ZelError Retouching::PaintPart(Stroke stroke, CZelImageArray& images, CZelImage:
 
 // ---- beginning and ending ----
 
-// A mode that is open keeps its kind and goes on, in the geometry that the photo has now. Only who wants part
-// adjustments is refused then: no other mode takes their strokes.
+// A mode that is open keeps its kind and goes on, in the geometry that the photo has now. Where that kind takes no part
+// adjustments, a host that asks for them is refused.
 ZelError Retouching::StartCopyStampProcess(uint32_t wanted) {
   const ReadyScope scope(photo_);
   if (isOpen() && wanted == kParts && !parts()) return kZelError_NotSupported;
@@ -179,7 +180,7 @@ ZelError Retouching::StartCopyStampProcess(uint32_t wanted) {
 }
 
 ZelError Retouching::StartCopyStampProcessEx(uint32_t wanted) {
-  if (wanted > kSecondImage) return kZelError_NullPointer;
+  if (wanted > kSecondImage) return kRefused;
   const LockScope scope(*photo_.lock);
   lastNumberAllowsReset_ = wanted != kSecondImage;
   return StartCopyStampProcess(wanted);
@@ -197,7 +198,7 @@ ZelError Retouching::EndCopyStampProcess() {
 ZelError Retouching::ResetCopyStampProcess() {
   const LockScope scope(*photo_.lock);
   const bool isFromSecondImage = As<CZelFocusStackingServer>(server_.get());  // whatever number was given since
-  if (!lastNumberAllowsReset_ || isFromSecondImage) return kZelError_NullPointer;
+  if (!lastNumberAllowsReset_ || isFromSecondImage) return kRefused;
   return WhileEditing([&](CZelCopyStampServer& before) {
     const auto editing = MakeEditingServer(parts() ? kParts : kStamps);
     editing->TakeBrushFrom(before);
@@ -208,13 +209,12 @@ ZelError Retouching::ResetCopyStampProcess() {
 }
 
 ZelError Retouching::IsCopyStampMode(uint32_t* flag) {
-  if (!flag) return kZelError_NullPointer;
   const ReadyScope scope(photo_);
   *flag = isOpen();
   return kZelError_None;
 }
 
-ZelError Retouching::CommitCopyStamp() {
+ZelError Retouching::CommitEdits() {
   return WhileEditing([&](CZelCopyStampServer& editing) {
     Commit(photo_, editing);
     return kZelError_None;
@@ -288,8 +288,7 @@ ZelError Retouching::GetPartAdjustmentGroupCount(uint32_t* count) {
 
 ZelError Retouching::SelectPartAdjustmentGroup(uint32_t group) {
   return WhileEditing<CZelPartAdjustmentServer>(
-      [&](auto& editing) { return editing.SelectGroup(group) ? kZelError_None : kZelError_NullPointer; },
-      kZelError_PartMissing);
+      [&](auto& editing) { return editing.SelectGroup(group) ? kZelError_None : kRefused; }, kZelError_PartMissing);
 }
 
 // ---- back and forth ----
@@ -324,7 +323,7 @@ CZelObject* Retouching::EditorThatHolds(ZelPropertyID id) const {
 
 ZelError Retouching::RevertGroupSetting(ZelPropertyID id) {
   Check(parts()->ResetGroupProperty(id));
-  return CommitCopyStamp();
+  return CommitEdits();
 }
 
 void Retouching::FollowQuarterTurn(uint32_t direction) {

@@ -27,7 +27,7 @@ class Retouching {
   // Drops what was not committed. Answers 96 in mode 2, of which nothing is stored from which it could start anew.
   ZelError ResetCopyStampProcess();
   ZelError IsCopyStampMode(uint32_t* flag);
-  ZelError CommitCopyStamp();
+  ZelError CommitEdits();
 
   // ---- painting ----
   ZelError SetCopyStampMask(uint32_t shape, uint32_t size);

@@ -10,8 +10,8 @@ using namespace zel;
 
 namespace {
 
-// The levels at which each kind of edit is played, as hosts know them. `Later` are all but the first: work that has no
-// levels belongs there too.
+// At which levels of a request each kind of edit is played; hosts rely on it. `Later` are all but the first, also the
+// one of work that has no levels.
 struct PlayedAt {
   Levels stamps, adjustments, dust;
 };
@@ -46,14 +46,15 @@ void ZelConvertHistoriesForRun(CZelPropertyServer& run, const ZelDevelopRequest&
   const auto converter = [&]() -> auto& {
     return made ? *made : made.emplace(ZelRef<CZelPropertyServer>::Retain(&run), scale);
   };
-  // Without a copy: what undoing needs is left in the history by the run, and taken from there by `Retouching`.
+  // The run gets the converted history itself, no copy: there it leaves what undoing needs, for
+  // `Retouching::TakeSavedAreas`.
   const auto give = [&](ZelPropertyID id, ZelRef<CZelObject> history) {
     Check(run.processData()->AdoptPropertyValue(id, {}, CZelAnyValue::OfObject(std::move(history))));
   };
 
   const PlayedAt levels = LevelsOf(request.sequence);
   // The shots of a double exposure are added up as plain light, where dust looks too different from the picture in
-  // which it was found.
+  // which it was found. Repairs that a host made one by one stand among the stamps.
   const bool isPlainLight = request.sequence == kZelProcessSequenceType_ExpComposite && IsRawDevelop(run);
   if (const auto* stamps = ZelActiveStamps(run); stamps && levels.stamps.Has(request.level)) {
     give(kZelPropertyRunCopyStampHistory,
