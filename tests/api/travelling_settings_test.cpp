@@ -314,6 +314,49 @@ TEST_F(TravellingSettings, LeaveTheRoomAboveWhiteThatAShotHas) {
   }
 }
 
+// Some cameras record tone tables for their look as shot. Linear tone is for the other looks.
+TEST_F(TravellingSettings, BringTheToneThatIsForTheLookTheyBring) {
+  const auto shotWith = [](uint32_t tables) {
+    const Colours patches = {{120, 120, 120}, {60, 90, 120}};
+    ShotOptions shot = PatchShot(patches, 68);
+    std::vector<uint32_t> processing(20);
+    processing[0] = 40, processing[1] = tables;
+    shot.moreMakerNote.Short(0x00A0, processing);
+    return Photo{"", "photo.or2", kRaw, {shot.width, shot.height}, PatchFile(patches, shot)};
+  };
+  const Photo plain = shotWith(0), withTables = shotWith(1);
+  Handle tone;
+  ASSERT_EQ(ZelCreateNumberArray(&tone), kZelError_None);
+  for (const ZelPropertyID id : {kZelPropertyLooksetID, kZelPropertyLinearTone})
+    ASSERT_EQ(ZelAddNumberArrayItem(tone, id), kZelError_None);
+  for (const Photo* from : {&plain, &withTables}) {
+    Host linear(*from);
+    ASSERT_EQ(Set(linear.server(), kZelPropertyLooksetID, uint32_t{kZelLookset_Standard}), kZelError_None);
+    ASSERT_EQ(Set(linear.server(), kZelPropertyLinearTone, 1u), kZelError_None);
+    Handle all, part;
+    for (const auto make : {&all, &part}) ASSERT_EQ(ZelCreateRecipe(make), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(linear.server(), all), kZelError_None);
+    ASSERT_EQ(ZelGetPartialRecipe(linear.server(), tone, part), kZelError_None);
+    for (const Photo* to : {&plain, &withTables})
+      for (const ZelHandle recipe : {ZelHandle{all}, ZelHandle{part}}) {
+        Host target(*to);
+        ASSERT_EQ(ZelPasteRecipe(recipe, target.server()), kZelError_None);
+        EXPECT_TRUE(AreSame(target.Develop(), linear.Develop()))
+            << "tables " << (from == &withTables) << (to == &withTables) << (recipe == part ? ", part" : "");
+      }
+  }
+
+  Host source(withTables), target(withTables);
+  ASSERT_EQ(Set(source.server(), kZelPropertyCameraToneTables, 0u), kZelError_None);
+  ASSERT_EQ(Set(target.server(), kZelPropertyLooksetID, uint32_t{kZelLookset_Standard}), kZelError_None);
+  Handle withoutTables;
+  ASSERT_EQ(ZelCreateRecipe(&withoutTables), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(source.server(), withoutTables), kZelError_None);
+  ASSERT_EQ(ZelPasteRecipe(withoutTables, target.server()), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(target.server(), kZelPropertyCameraToneTables), 0u);
+  EXPECT_TRUE(AreSame(target.Develop(), source.Develop()));
+}
+
 // The camera measures the light of each shot by itself. Who takes that of one for a whole series leaves its number as
 // it is shown.
 TEST_F(TravellingSettings, BringTheTemperatureThatWasChosenAsShown) {

@@ -93,8 +93,8 @@ void Paste::FitToPhoto() {
   TakeLookset();
   DropLensSettings();
   DropWhatFileLacks();
-  FitTone();
   DropMissingLookset();
+  FitTone();
   MarkLevels();
   ApplyLookset();
   FitRetouching();
@@ -175,15 +175,17 @@ void Paste::DropWhatFileLacks() {
   if (!OffersLiraReference(photo_)) Reset(prop::UseLiraReference);
 }
 
-// Some cameras record tone tables for their Lookset as shot, in which linear tone has no effect. Only a photo that uses
-// this Lookset before the paste takes the tables.
+// Some cameras record tone tables for their Lookset as shot, in which linear tone has no effect. Only a photo that will
+// have this Lookset takes the tables.
 void Paste::FitTone() {
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
-  const bool usesToneTables = IsAsShotPresetSelected(photo_.facts, view);
-  if (usesToneTables) {  // ApplyLookset replaces the 0 where the pasted Lookset brings its own linear tone
+  const bool isAsShot = lookset_.value_or(view.GetOr(prop::LooksetID, kLooksetStandard)) == kLooksetAsShot;
+  if (isAsShot && photo_.facts.asShotPreset) {  // ApplyLookset replaces the 0 where the Lookset brings its own
     if (pasted_->HasValue(prop::LinearTone)) pasted_->SetIfHeld(prop::LinearTone, 0);
-  } else if (pasted_->HasValue(prop::CameraToneTables)) {  // linear tone was set beside them, and stays out too
-    Reset(prop::CameraToneTables, prop::LinearTone);
+  } else if (pasted_->HasValue(prop::CameraToneTables)) {
+    Reset(prop::CameraToneTables);
+    if (!isAsShot) return;
+    Reset(prop::LinearTone);  // it was set beside the tables, and stays out too
     if (block_) block_->linearTone = kNoValue;
   }
 }
