@@ -96,11 +96,15 @@ TEST_F(RawSizes, AreSavedWithTheTrimmingMadeAtThem) {
 TEST_F(RawSizes, BringTheTrimmingBack) {
   const OpenedPhoto photo(FileWithSizes(ColourChart(320, 240)), "photo.or3");
   using Rect = std::array<int32_t, 4>;
+  Handle size;
+  ASSERT_EQ(ZelCreateRecipe(&size), kZelError_None);
   for (const auto& [trimming, half] :
        {std::pair<Rect, Rect>{{21, 33, 201, 151}, {11, 17, 101, 76}}, {{1, 1, 300, 239}, {1, 0, 150, 120}}}) {
     ASSERT_EQ(Set(photo.server, kZelPropertyTrimRect, trimming), kZelError_None);
     for (const auto& [code, expected] : {std::pair{3u, half}, {1u, trimming}}) {
       ASSERT_EQ(Set(photo.server, kZelPropertyRawSizeCode, code), kZelError_None);
+      ASSERT_EQ(Set(size, kZelPropertyRawSizeCode, code), kZelError_None);
+      ASSERT_EQ(ZelSetRecipe(size, photo.server), kZelError_None);  // which the photo has already
       EXPECT_EQ(Get<Rect>(photo.server, kZelPropertyTrimRect), expected);
     }
   }
@@ -116,6 +120,7 @@ TEST_F(RawSizes, BringEditsBackAlsoBehindTheLimitedMode) {
   ASSERT_EQ(Set(photo.server, kZelPropertyTrimRect, tagZelRect{33, 47, 201, 131}), kZelError_None);
   const Picture before = photo.Develop();
   for (const auto& [id, value] : {std::pair{kZelPropertyRawSizeCode, 3u},
+                                  {kZelPropertyRawSizeCode, 3u},  // again
                                   {kZelPropertyImageLimitedMode, 1u},
                                   {kZelPropertyImageLimitedMode, 0u},
                                   {kZelPropertyRawSizeCode, 1u}})

@@ -89,6 +89,7 @@ class Edits {
   Edits(const Edits&) = delete;
   Edits& operator=(const Edits&) = delete;
 
+  void KeepLastChange() { thisChange_ = lastChange_; }
   void ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings);
   void ChangeHistories(CZelRecipe& recipe);
   void ChangeHistory(CZelRecipe& recipe, ZelPropertyID id);
@@ -152,9 +153,11 @@ void Edits::ChangeHistories(CZelRecipe& recipe) {
 
 ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code) {
   if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return kZelError_None;
+  const bool isChosenAgain = code == photo.facts.rawSizeCode;
   if (const ZelError error = DescribeFileAtRawSize(photo, code); error != kZelError_None) return error;
   CZelCombinedRecipe settings(photo.recipes());
   Edits edits(photo.kept.rescaledEdits, code, ZelHistorySizeOf(photo.parse.get()));
+  if (isChosenAgain) edits.KeepLastChange();  // the way back to the size before
   edits.ChangeTrimming(*photo.memory, settings);
   for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get()})
     if (recipe) edits.ChangeHistories(*recipe);
