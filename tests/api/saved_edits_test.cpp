@@ -707,6 +707,18 @@ TEST_F(SavedEdits, CountBehindTheLimitedModeThoughTheFileWasAwayAtItsEnd) {
   }
 }
 
+TEST_F(SavedEdits, StayWhereTheLimitedModeIsSwitchedOffAgainWhileTheFileIsAway) {
+  OpenedPhoto opened(PhotoNamed("Or2").bytes, "photo.or2");
+  const auto path = opened.folder.path() / "photo.or2", away = opened.folder.path() / "away";
+  ASSERT_EQ(Set(opened.server, kZelPropertySaturation, 50.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+  opened.Open("photo.or2");
+  ASSERT_EQ(Get<double>(opened.server, kZelPropertySaturation), 50);
+  std::filesystem::rename(path, away);
+  EXPECT_EQ(Set(opened.server, kZelPropertyImageLimitedMode, 0u), kZelError_None);
+  EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 50);
+}
+
 // Whoever writes the photo would write over them. Some programs give a copy its full length first.
 TEST_F(SavedEdits, WaitUntilAPhotoIsWritten) {
   std::minstd_rand grain;

@@ -207,6 +207,7 @@ Reply PropertyWrite::PresetParameter() {
 
 Reply PropertyWrite::ImageLimitedMode() {
   if (!photo_.facts.isRaw() || id_ != kZelPropertyImageLimitedMode) return kGoOn;
+  if (Value<uint32_t>() == photo_.modes.limited) return kIgnored;  // else stored settings go until they are read again
   photo_.modes.limited = Value<uint32_t>();
   if (!photo_.status.parsed) return kZelError_None;
   photo_.parse->SetIfHeld(prop::CachedImageLimitedMode, photo_.modes.limited);
