@@ -641,6 +641,21 @@ TEST_F(WholeRecipes, WhatTheCameraDidIsNoEditAndAnythingElseIs) {
   EXPECT_TRUE(DiffersFromShot());
 }
 
+TEST_F(WholeRecipes, OnesOfAWholePhotoTakeTheCropOfTheCameraAway) {
+  ASSERT_EQ(ZelGetFullRecipe(Host(PhotoNamed("Or2", Travellers())).server(), recipe), kZelError_None);
+  for (const auto handOver : {&ZelPasteRecipe, &ZelSetRecipe, &ZelReplaceRecipe})
+    for (const char* name : {"Or2CroppedByCamera", "Or2ThatTellsItsShape"}) {
+      host.emplace(PhotoNamed(name, Travellers()));
+      ASSERT_EQ(handOver(recipe, host->server()), kZelError_None);
+      uint32_t isTrimmingAsShot = 9, differs = 9;
+      EXPECT_EQ(ZelIsPropertyDefaultValue(host->server(), kZelPropertyTrimRect, &isTrimmingAsShot), kZelError_None);
+      EXPECT_EQ(ZelIsRecipeModifiedEx(host->server(), 0, &differs), kZelError_None);
+      const bool wasCropped = name == std::string_view("Or2CroppedByCamera");
+      EXPECT_EQ(isTrimmingAsShot, wasCropped ? 0u : 1u) << name;
+      EXPECT_EQ(differs, wasCropped ? 1u : 0u) << name;
+    }
+}
+
 TEST_F(WholeRecipes, OnesOfAnotherCameraBringNoLookAsShot) {
   ASSERT_EQ(ZelGetFullRecipe(Host(PhotoNamed("Or2")).server(), recipe), kZelError_None);
   host.emplace(PhotoNamed("Or2WithLens"));

@@ -32,10 +32,11 @@ bool IsGeometryAsCaptured(const PhotoState& photo) {
   ZelInitGeometryParam(&used);
   ZelInitGeometryParam(&captured);
   view.ReadRecord(prop::GeometryRecord, &used);
+  photo.parse->ReadRecord(prop::GeometryRecord, &captured);
+  const bool wasTrimmedByCamera = captured.valid == 1;
   const bool isTrimmed = used.valid == 1;
   const bool isTurned = IsTurned(used.fineAngle) || IsTurned(view.GetOr(prop::FineRotation, 0));
-  if (!isTrimmed && !isTurned) return true;  // hosts know it so, even if the camera had trimmed the photo
-  const bool wasTrimmedByCamera = photo.parse->ReadRecord(prop::GeometryRecord, &captured);
+  if (!isTrimmed && !isTurned) return !wasTrimmedByCamera;
   return wasTrimmedByCamera && ZelIsSameGeometryParam(&captured, &used);
 }
 
