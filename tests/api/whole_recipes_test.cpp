@@ -352,6 +352,12 @@ TEST_F(WholeRecipes, SlidersFollowACurveThatComesWithoutThem) {
     ASSERT_EQ(handOver(recipe, target.server()), kZelError_None);
     EXPECT_EQ(Get<double>(target.server(), kZelPropertyToneCurveBrightness), 0);
   }
+  Handle edited;
+  ASSERT_EQ(ZelCreateRecipe(&edited), kZelError_None);
+  ASSERT_EQ(Set(host->server(), kZelPropertyToneCurveBrightness, 40.0), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(host->server(), edited), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(recipe, edited), kZelError_None);
+  EXPECT_EQ(Get<double>(edited, kZelPropertyToneCurveBrightness), 0) << "in a recipe";
 }
 
 TEST_F(WholeRecipes, ThoseOfOtherSettingsLeaveStampsSwitchedOff) {

@@ -126,6 +126,8 @@ void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBef
 }
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before) {
+  const bool bringsBothSliders = given.HasValue(prop::ToneCurveBrightness) && given.HasValue(prop::ToneCurveContrast);
+  if (given.GetUnrevertedValuePointer(kZelPropertyToneCurveSet) && !bringsBothSliders) MoveSliders(recipe);
   const bool bringsBlock = given.HasValue(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot)));
   CarryAlong(recipe, before, [&](ZelPropertyID id) {
     const bool isInBlock = bringsBlock && ZelIsPresetParameterId(id);  // which the merge has taken over as a whole

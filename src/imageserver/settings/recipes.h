@@ -43,7 +43,7 @@ struct HeldBefore {
 };
 // The host has written a setting: the tone curve, its sliders and the preset blocks of the recipe follow.
 void CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBefore& before);
-// The same after a merge, for all that `given` has brought. Only sliders do not follow a merged tone curve.
+// The same after a merge, for all that `given` has brought.
 void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before);
 // A setting of the Lookset counts as its block has it. The single value may be that of another Lookset, and whoever
 // gets the recipe would write it into the block.
