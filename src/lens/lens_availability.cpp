@@ -7,7 +7,7 @@
 
 namespace zel {
 
-bool IsLensCorrectionAvailable(uint32_t modelId, uint32_t lensId) {
+bool HasWideDistortionRange(uint32_t modelId, uint32_t lensId) {
   if (ZelIsSystemCameraModel(modelId)) return !IsLens13Or490(lensId);
   constexpr uint32_t kWithout[] = {0x3540000, 0x3080000, 0x1370000, 0x2700000, 0x2720000, 0x2920000,
                                    0x2950000, 0x3110000, 0x3320000, 0x3330000, 0x3340000, 0x3360000,

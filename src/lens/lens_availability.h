@@ -1,4 +1,4 @@
-// Whether there are correction data for a lens.
+// How far the distortion of a lens can be corrected.
 #pragma once
 
 #include <cstdint>
@@ -6,6 +6,6 @@
 namespace zel {
 
 // The distortion correction of this lens can go beyond 0 to 100 percent.
-bool IsLensCorrectionAvailable(uint32_t modelId, uint32_t lensId);
+bool HasWideDistortionRange(uint32_t modelId, uint32_t lensId);
 
 }  // namespace zel

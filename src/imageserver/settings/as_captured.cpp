@@ -24,7 +24,8 @@ namespace {
 // What the host has changed since the shot, saved or not.
 ZelLayers EditsOf(const PhotoState& photo) { return {.memory = photo.memory.get(), .file = photo.file.get()}; }
 
-bool IsTurned(double angle) { return angle != 0 && std::abs(angle) <= 45; }  // a wider one counts as none
+// Hosts straighten photos by up to 45 degrees. A record without an angle has a larger number there.
+bool IsTurned(double angle) { return angle != 0 && std::abs(angle) <= 45; }
 
 bool IsGeometryAsCaptured(const PhotoState& photo) {
   CZelCombinedRecipe view(photo.layersWithoutProcess());
@@ -56,13 +57,6 @@ bool HasSameCurves(ICZelPropertyContainer& a, ICZelPropertyContainer& b) {
          IsSameCurve(x.blue, y.blue);
 }
 
-// Levels count as equal when they round to the same numbers.
-bool HasSameLevels(ICZelPropertyContainer& a, ICZelPropertyContainer& b, bool withMiddle) {
-  ZelLevelRecord x{}, y{};
-  if (!a.ReadRecord(prop::LevelRecord, &x) || !b.ReadRecord(prop::LevelRecord, &y)) return false;
-  return ZelIsSameLevels(x.levels, y.levels, withMiddle);
-}
-
 bool HasSameValue(ICZelPropertyContainer& a, ICZelPropertyContainer& b, ZelPropertyID id) {
   uint32_t typeA = 0, typeB = 0, sizeA = 0, sizeB = 0;
   if (a.GetPropertySize(id, 0, &typeA, &sizeA) != kZelError_None ||
@@ -89,7 +83,8 @@ bool IsDefault(PhotoState& photo, ZelPropertyID id) {
   if (rule.Is(LensDetail) || id == kZelPropertyFocalLengthOverride) return true;  // changes nothing by itself
   if (rule.Is(LensCorrection)) {  // hosts ask whether it is off, whatever its amount
     uint32_t on = 0;
-    const bool hasAmount = FindPropertyType(id)->bytes == sizeof(double);  // beside its state; others are 0 or 1
+    // An amount has its state as a switch. The other corrections are a switch themselves: 0 or 1.
+    const bool hasAmount = FindPropertyType(id)->bytes == sizeof(double);
     IfPossible(hasAmount ? ReadPropertyState(photo, id, &on) : ReadProperty(photo, id, 0, sizeof on, &on));
     return on != 1;
   }
@@ -115,13 +110,15 @@ bool DevelopsAsCaptured(const PhotoState& photo, ZelPropertyID id) {
   if (id == kZelPropertyToneCurveSet) return HasSameCurves(edits, captured);
   if (id == kZelPropertyLevelRecord) {
     const bool hasOwnMiddle = photo.parse->GetOr(prop::IsLegacyEngineModel, 0) != 1;  // else it follows from the others
-    return HasSameLevels(edits, captured, hasOwnMiddle);
+    ZelLevelRecord now{}, then{};
+    return edits.ReadRecord(id, &now) && captured.ReadRecord(id, &then) &&
+           ZelIsSameLevels(now.levels, then.levels, hasOwnMiddle);
   }
   return HasSameValue(edits, captured, id);
 }
 
 bool ShowsInPicture(const FileFacts& facts, ZelPropertyID id) {
-  const bool isDevelopSetting = id >> 16 == 0x02;
+  const bool isDevelopSetting = id >> 16 == 0x02;  // as ZelCore.h numbers them
   return isDevelopSetting || id == kZelPropertyOrientation ||
          (id == kZelPropertyRawSizeCode && SupportsReducedRawSizes(facts)) || id == kZelPropertyFineRotation ||
          id == kZelPropertyTrimRect || id == kZelPropertyColorSpace || id == kZelPropertyHDRMode ||
@@ -131,7 +128,7 @@ bool ShowsInPicture(const FileFacts& facts, ZelPropertyID id) {
 // The condition holds for every edited setting that shows in the picture.
 template <class Condition>
 bool HoldsForEdits(const PhotoState& photo, Condition&& condition) {
-  // IsRetouched looks at part adjustments and stamps. The others are no edits to a host.
+  // IsRetouched looks at part adjustments and stamps. The unused ids and the decode option are no edits to a host.
   constexpr ZelPropertyID kPassedOver[] = {kZelPropertyPartAdjustmentState, kZelPropertyCopyStampActive,
                                            kZelPropertyUnused20501, kZelPropertyUnused20502, kZelPropertyDecodeOption};
   for (const CZelRecipe* recipe : {photo.memory.get(), photo.file.get()}) {
@@ -161,8 +158,8 @@ bool DiffersFromShot(const PhotoState& photo) {
   return IsRetouched(photo) || !HoldsForEdits(photo, [&](ZelPropertyID id) { return DevelopsAsCaptured(photo, id); });
 }
 
-// The settings of the library count as captured, but the camera did not know them. Without them the photo would start
-// with its `defaults`.
+// The settings of the library count as captured, but the camera did not know them. Here they have changed nothing that
+// shows: the photo starts with the same values as without them (`defaults`).
 bool StartsAsShot(const PhotoState& photo) {
   if (!photo.facts.library) return true;
   const std::vector<ZelPropertyID> ids = photo.facts.library->GetIDsWithValue();
@@ -171,8 +168,8 @@ bool StartsAsShot(const PhotoState& photo) {
   });
 }
 
-// The file brings a JPEG at least half as wide and high as the photo. Hosts expect that those of the first cameras are
-// never used.
+// The file brings a JPEG at least half as wide and high as the photo. Hosts expect that those of the first cameras and
+// of small RAW files are never used.
 bool HasLargePreview(PhotoState& photo) {
   const FileFacts& facts = photo.facts;
   const bool isStillPhoto = (facts.isRaw() && facts.fileKind != kZelFileKind_RAWMovie) || facts.isJpegOrTiff() ||
@@ -219,15 +216,13 @@ bool zel::HasUnsavedEdits(PhotoState& photo) {
 }
 
 ZelError zel::IsPropertyDefaultValue(PhotoState& photo, ZelPropertyID id, uint32_t* isDefault) {
-  if (!isDefault) return kZelError_NullPointer;
-  const LockScope scope(*photo.lock);
-  if (const ZelError error = Refresh(photo); error != kZelError_None) return error;
+  const ReadyScope scope(photo);
   *isDefault = IsDefault(photo, id);
   return kZelError_None;
 }
 
 ZelError zel::IsRecipeModified(PhotoState& photo, uint32_t* flag) {
-  const LockScope scope(*photo.lock);
+  const LockScope scope(*photo.lock);  // edits count also while the file cannot be read
   *flag = HasUnsavedEdits(photo);
   return kZelError_None;
 }
@@ -245,11 +240,12 @@ ZelError zel::CanUseEmbeddedJpegForPreview(PhotoState& photo, uint32_t* flag) {
   if (Refresh(photo) != kZelError_None) return kZelError_None;  // the develop that a host asks for instead tells why
   if (!HasLargePreview(photo) || DiffersFromShot(photo)) return kZelError_None;
   // DiffersFromShot passes over values that have no effect, as those of settings that are switched off. Here hosts
-  // expect that they count too, but for the crop and for lens corrections.
+  // expect that they count too, but for the crop and for corrections of the lens that are off. What such a correction
+  // is made with (LensDetail) has no switch of its own, and counts.
   const auto isSame = [&](ZelPropertyID id) {
     const SettingRule rule = RuleOf(id);
-    return id == kZelPropertyGeometryRecord || (rule.Is(LensCorrection) && !rule.Is(LensDetail)) ||
-           HasCapturedValue(photo, id);
+    const bool isSwitchedCorrection = rule.Is(LensCorrection) && !rule.Is(LensDetail);
+    return id == kZelPropertyGeometryRecord || isSwitchedCorrection || HasCapturedValue(photo, id);
   };
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   const bool isHDR = view.GetOr(prop::HDRMode, 0) == 1;  // which no JPEG shows

@@ -37,7 +37,7 @@ namespace {
 enum LayerIndex : uint32_t {
   AsCaptured = 241,    // no edits, saved or not
   AsStored = 242,      // only what was saved
-  EditsOnly = 243,     // only what was not saved yet
+  EditsOnly = 243,     // only what was not saved yet; ZelGetComputedPropertyData asks no other layer then
   WithoutEdits = 244,  // what was saved, else as shot
 };
 
@@ -97,7 +97,6 @@ class PropertyRead {
   ZelError FocalLengthFraction();
   ZelError DustDeleteActive();
   ZelError ModelCodeText();
-  ZelError RestorationActive();
   ZelError RestorationGainTable();
 
   PhotoState& photo_;
@@ -206,7 +205,7 @@ ZelError PropertyRead::FocalLengthFraction() {
 }
 
 ZelError PropertyRead::DustDeleteActive() {
-  if (size_ < sizeof(uint32_t)) return kZelError_SizeMismatch;
+  if (size_ < sizeof(uint32_t)) return kZelError_SizeMismatch;  // hosts know this code to come before a refusal
   if (!photo_.parse->HasValue(kZelPropertyDustDeleteData)) return kZelError_NotSupported;
   const auto* history = view_.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
   if (history && history->status() != 0) return Answer(history->status());  // the code with which it has failed
@@ -214,7 +213,7 @@ ZelError PropertyRead::DustDeleteActive() {
 }
 
 ZelError PropertyRead::ModelCodeText() {
-  if (size_ < 8) return kZelError_SizeMismatch;
+  if (size_ < 8) return kZelError_SizeMismatch;  // before the refusal, as above
   const uint32_t model = view_.GetOr(prop::ModelID, 0);
   if (!ZelIsGen100GroupModel(model)) return kZelError_NotSupported;
   // Hosts expect the hexadecimal digits of the model read as a decimal number, as far as they are one, and written as
@@ -226,13 +225,6 @@ ZelError PropertyRead::ModelCodeText() {
   std::array<char, 8> text{};
   std::snprintf(text.data(), text.size(), "%c%o", photo_.facts.systemModel ? 's' : 'c', number);
   return Answer(text);
-}
-
-ZelError PropertyRead::RestorationActive() {
-  const uint32_t state = view_.StateOf(prop::RestorationAmount);
-  const bool active = photo_.facts.isRaw() && state == 1 && view_.GetOr(prop::RestorationAmount, 0) > 0 &&
-                      !IsAtReducedRawSize(photo_.facts) && ZelIsCVXEnabled(view_, *photo_.parse);
-  return Answer(uint32_t{active});
 }
 
 // Of the last restoration, as long as the settings are still those that it was made with.
@@ -258,15 +250,18 @@ ZelError PropertyRead::RestorationGainTable() {
 
 ZelError PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
   if (size_ != sizeof(ZelLevelRecord)) return kZelError_SizeMismatch;
-  ZelLevelRecord record{kZelDefaultPresetLevels, 2.0, {{0, 0}, {16383, 16383}}};  // a straight line
+  ZelLevelRecord record{
+      .levels = block.levels, .pointCount = 2, .points = {{0, 0}, {16383, 16383}}};  // a straight line
   if (!linear) {
     if (!photo_.model) return kZelError_DataMissing;
     ZelModelCurves curves{};
     Check(photo_.model->GetDevelopPropertyData(view_, kZelPropertyModelCurves, 0, sizeof curves, &curves));
-    // Of the record in use only the points behind `pointCount` stay.
+    // Hosts get the record in use with the levels of the Lookset and the curve of the camera model. The points behind
+    // `pointCount`, which count for nothing, stay as stored.
     if (!view_.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;
-    // The record gets the curve of the camera model, for ordinary or for HDR developing. It takes 16 points: the first
-    // ones of an ordinary curve, and as many spread over an HDR curve, which has up to 64.
+    record.levels = block.levels;
+    // The curve is that for ordinary or for HDR developing. The record takes 16 points: the first ones of an ordinary
+    // curve, and as many spread over an HDR curve, which has up to 64.
     const bool hdr = view_.GetOr(prop::HDRMode, 0) != 0;
     const ZelCurvePoints& curve = hdr ? curves.hdrLevels : curves.tone;
     const uint32_t all = std::min<uint32_t>(curve.count, hdr ? 64 : 16), count = std::min<uint32_t>(all, 16);
@@ -276,7 +271,6 @@ ZelError PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
       record.points[i] = {static_cast<double>(curve.x[from]), static_cast<double>(curve.y[from])};
     }
   }
-  record.levels = block.levels;
   return Answer(record);
 }
 
@@ -311,7 +305,7 @@ ZelError PropertyRead::Value() {
     case kZelPropertyDistortionMinimum: {
       view_.Require(prop::DistortionCorrection);  // there is no range without it
       const bool more = !IsInLimitedMode(photo_) &&
-                        IsLensCorrectionAvailable(photo_.facts.modelID, photo_.parse->GetOr(prop::LensID, 0));
+                        HasWideDistortionRange(photo_.facts.modelID, photo_.parse->GetOr(prop::LensID, 0));
       return Answer(id_ == kZelPropertyDistortionMaximum ? (more ? 120.0 : 100.0) : (more ? -20.0 : 0.0));
     }
     case kZelPropertySourceColorSpace:
@@ -325,7 +319,8 @@ ZelError PropertyRead::Value() {
       return error;
     }
     case kZelPropertyRestorationActive:
-      return RestorationActive();
+      return Answer(uint32_t{photo_.facts.isRaw() && view_.GetOr(prop::RestorationAmount, 0) > 0 &&
+                             ZelIsCVXEnabled(view_, *photo_.parse)});
     case kZelPropertyRunRestorationGainTable:
       return RestorationGainTable();
     case kZelPropertyLensDataFileID:
@@ -333,11 +328,11 @@ ZelError PropertyRead::Value() {
     case kZelPropertyDustDeleteActive:
       return DustDeleteActive();
     case kZelPropertyCopyStampActive:
-      if (size_ < sizeof(uint32_t)) return kZelError_SizeMismatch;
+      if (size_ < sizeof(uint32_t)) return kZelError_SizeMismatch;  // before the refusal, as for dust
       if (photo_.parse->GetOr(prop::IsLegacyEngineModel, 0) != 0) return kZelError_NotSupported;
       return Answer(uint32_t{ZelSummariseRetouchHistories(view_, nullptr).hasStamps});
     case kZelPropertyHasEmbeddedRecipe:
-      return Answer(uint32_t{CZelCombinedRecipe(photo_.layers()).HasValue(kZelPropertyEmbeddedRecipe)});
+      return Answer(uint32_t{view_.HasValue(kZelPropertyEmbeddedRecipe)});
     case kZelPropertyModelCodeText:
       return ModelCodeText();
     default:  // an index that chooses layers asks for the value that stands there, not for that of the Lookset in use

@@ -42,17 +42,13 @@ uint32_t LeastSize(ZelPropertyID id) {
   return type && (type->bytes <= sizeof(double) || IsWholeRecord(id)) ? type->bytes : 0;
 }
 
-bool IsToneCurveRow(int16_t row) {
-  ZelSegmentRecord knots;
-  return ZelResampleCurveAtKnots(0, {}, {}, static_cast<uint16_t>(row), &knots) == kZelError_None;
-}
-
 using Reply = std::optional<ZelError>;  // what the write ends with
 constexpr std::nullopt_t kGoOn = std::nullopt;
 constexpr ZelError kIgnored = kZelError_None;
 
-// Settings can be written before the file was read. `parse` is null then, and the first refresh does what the rules
-// here leave out. `status.parsed` stays false for a file that the engine does not know.
+// While a file cannot be read its settings can be written all the same. `parse` is null then, and the first refresh
+// does what the rules here leave out. Rules that ask for `parse` in place of `status.parsed` also count for files that
+// were read but that the engine does not know.
 class PropertyWrite {
  public:
   PropertyWrite(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, const void* data)
@@ -87,12 +83,12 @@ class PropertyWrite {
   Reply ToneCurve();
   Reply ToneCurveSlider();
   Reply QuarterTurn();
-  ZelError RatingAsShot();
   ZelError WriteSetting();
   ZelError HDRMode();
   ZelError RawSize();
   ZelError ShotSetting();
   ZelError SelectedFrame();
+  ZelCurveSliders ShownSliders() const;
   void WriteSliders(const ZelCurveSliders& sliders) const;
 
   PhotoState& photo_;
@@ -111,7 +107,11 @@ ZelError PropertyWrite::Run() {
     if (!data_) return kZelError_NullPointer;
     if (size_ < least || (IsWholeRecord(id_) && size_ != least)) return kZelError_SizeMismatch;
   }
-  if (isAsShot && id_ == kZelPropertyRating) return RatingAsShot();
+  if (isAsShot && id_ == kZelPropertyRating) {
+    if (const ZelError error = Refresh(photo_); error != kZelError_None) return error;
+    return photo_.status.parsed ? photo_.atCapture->SetDefaultPropertyData(id_, 0, size_, data_)
+                                : kZelError_PartMissing;
+  }
   // The subject distance is fixed too, but hosts expect that they can change it.
   if (IsFixedByPackage(photo_.facts, id_) && id_ != kZelPropertySubjectDistance) return kIgnored;
   if (id_ == kZelPropertyKeptPath) return kZelError_None;  // nothing reads it
@@ -125,16 +125,11 @@ ZelError PropertyWrite::Run() {
   return WriteSetting();
 }
 
-ZelError PropertyWrite::RatingAsShot() {
-  if (const ZelError error = Refresh(photo_); error != kZelError_None) return error;
-  return photo_.status.parsed ? photo_.atCapture->SetDefaultPropertyData(id_, 0, size_, data_) : kZelError_PartMissing;
-}
-
 Reply PropertyWrite::SwitchDeveloping() {
   if (id_ != kZelPropertyDevelopSupported && id_ != kZelPropertyDevelopOffKeepOrientation) return kGoOn;
   const bool keepsOrientation = id_ == kZelPropertyDevelopOffKeepOrientation;
-  const uint32_t off = keepsOrientation ? 1 : 0;  // what this id holds while developing is switched off
-  if (Value<uint32_t>() != off) return SwitchDevelopingOn(photo_);
+  const uint32_t valueForOff = keepsOrientation ? 1 : 0;
+  if (Value<uint32_t>() != valueForOff) return SwitchDevelopingOn(photo_);
   if (keepsOrientation) photo_.status.keepOrientation = true;  // until developing is on again
   SwitchDevelopingOff(photo_);
   return kZelError_None;
@@ -160,7 +155,7 @@ Reply PropertyWrite::RulesOfRawFiles() {
                                                   photo_.parse->GetOr(prop::LongestFocalLength, 0),
                                                   photo_.parse->GetOr(prop::FocalLength, 0), Value<double>());
     const ZelError error = photo_.memory->Set(prop::FocalLengthOverride, length);
-    photo_.memory->ResetIfHeld(id_);
+    photo_.memory->ResetIfHeld(id_);  // written while the file was out of reach, it would replace this length
     return error;
   }
   if (HasLegacyEngineModel(*photo_.parse)) {
@@ -212,10 +207,16 @@ Reply PropertyWrite::ImageLimitedMode() {
   if (!photo_.status.parsed) return kZelError_None;
   photo_.parse->SetIfHeld(prop::CachedImageLimitedMode, photo_.modes.limited);
   SetupAtCaptureRecipe(photo_);
-  // The stored settings do not count in this mode. When it ends, the mark makes the refresh read them again.
+  // Emptied in either case: the stored settings do not count in this mode, and when it ends, the mark makes the refresh
+  // read them again.
   if (photo_.file) photo_.file = CreateMemoryRecipe(photo_.facts);
   photo_.status.readInLimitedMode = true;
   return photo_.modes.limited != 0 ? kZelError_None : Refresh(photo_);
+}
+
+ZelCurveSliders PropertyWrite::ShownSliders() const {
+  CZelCombinedRecipe view(photo_.layers());
+  return {view.GetOr(prop::ToneCurveBrightness, 0.0), view.GetOr(prop::ToneCurveContrast, 0.0)};
 }
 
 void PropertyWrite::WriteSliders(const ZelCurveSliders& sliders) const {
@@ -225,11 +226,9 @@ void PropertyWrite::WriteSliders(const ZelCurveSliders& sliders) const {
 
 // Brightness and contrast are two views of the tone curve: writing one of the three changes the others.
 Reply PropertyWrite::ToneCurve() {
-  CZelCombinedRecipe view(photo_.layers());
-  const ZelCurveSliders shown{view.GetOr(prop::ToneCurveBrightness, 0.0), view.GetOr(prop::ToneCurveContrast, 0.0)};
   auto curves = Value<ZelToneCurveSet>();
   ZelWidenLimitsToPoints(curves);
-  WriteSliders(ZelCurveOnSliders::Of(shown, curves.master));
+  WriteSliders(ZelCurveOnSliders::Of(ShownSliders(), curves.master));
   return Write(id_, sizeof curves, &curves);
 }
 
@@ -238,10 +237,9 @@ Reply PropertyWrite::ToneCurveSlider() {
     photo_.pending.convertToneCurve = true;
     return kGoOn;
   }
-  CZelCombinedRecipe view(photo_.layers());
   ZelToneCurveSet curves{};
-  if (!view.ReadRecord(prop::ToneCurveSet, &curves)) return kGoOn;
-  const ZelCurveSliders shown{view.GetOr(prop::ToneCurveBrightness, 0.0), view.GetOr(prop::ToneCurveContrast, 0.0)};
+  if (!CZelCombinedRecipe(photo_.layers()).ReadRecord(prop::ToneCurveSet, &curves)) return kGoOn;
+  const ZelCurveSliders shown = ShownSliders();
   const auto slider =
       id_ == kZelPropertyToneCurveBrightness ? &ZelCurveSliders::brightness : &ZelCurveSliders::contrast;
   ZelCurveSliders asked = shown;
@@ -330,9 +328,11 @@ ZelError PropertyWrite::WriteSetting() {
       return HDRMode();
     case kZelPropertyToneCurveRow: {
       const auto row = Value<int16_t>();
+      ZelSegmentRecord knots;
+      const bool hasCurve = ZelResampleCurveAtKnots(0, {}, {}, static_cast<uint16_t>(row), &knots) == kZelError_None;
       // The camera may have recorded one that only other cameras have. It counts as none, and may be set again.
       const bool mayBeAsShot = !photo_.atCapture || row == photo_.atCapture->GetOr(prop::ToneCurveRow, 0);
-      if (!IsToneCurveRow(row) && !mayBeAsShot) return kZelError_NotSupported;
+      if (!hasCurve && !mayBeAsShot) return kZelError_NotSupported;
       [[fallthrough]];
     }
     case kZelPropertyAutoBrightness:
@@ -340,7 +340,7 @@ ZelError PropertyWrite::WriteSetting() {
       return photo_.modes.hdr > 0 ? kIgnored : Write();
     case kZelPropertyColorSpace: {
       const uint32_t space = Value<uint32_t>();
-      if (space == kNoValue) return kIgnored;  // hosts know it so
+      if (space == kNoValue) return kIgnored;  // hosts know this value to be passed over
       const bool isHDR = photo_.modes.hdr == 1 || photo_.facts.fileKind == kZelFileKind_HEIF;
       if (isHDR && photo_.parse) return kIgnored;  // such pictures have the colours of BT.2020
       if (space == 0 && photo_.parse) Replace(photo_.parse->GetOr(prop::ColorSpace, 1));  // that of the file

@@ -1,6 +1,5 @@
 // Replacing, merging and setting back the settings of a photo.
 #include <algorithm>
-#include <cstring>
 #include <span>
 #include <utility>
 
@@ -59,15 +58,6 @@ void WriteIfGiven(PhotoState& photo, CZelRecipe& given, ZelPropertyID id) {
     IfPossible(WriteProperty(photo, id, 0, size, value));
 }
 
-// Whether a recipe brings another value of this setting than the Lookset has.
-bool Changes(const ZelPresetBlock& block, CZelRecipe& given, ZelPropertyID id) {
-  const std::vector<uint8_t> value = ReadBytes(given, id);
-  ZelPresetBlock changed = block;
-  IfPossible(ZelSetPresetBlockField(changed, id, static_cast<uint32_t>(value.size()), value.data()));
-  changed.levels.bitDepth = block.levels.bitDepth;  // no setting: it carries the marks of a paste
-  return std::memcmp(&changed, &block, sizeof block) != 0;
-}
-
 // For a recipe that replaces the edits. The settings of a Lookset count through its block: where the recipe brings none
 // along, those that differ from the photo's block have to be written.
 void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
@@ -76,28 +66,28 @@ void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
   ZelPresetBlock block;
   if (given.HasValue(place) || !ReadPresetBlock(view, place, &block)) return;
   for (const ZelPropertyID id : kLooksetSettings)
-    if (Changes(block, given, id)) WriteIfGiven(photo, given, id);
+    if (ChangedBlock(block, given, id)) WriteIfGiven(photo, given, id);
 }
 
-// For a recipe that is merged. A written value goes into the blocks of all Looksets, unless each keeps its own.
+// For a recipe that is merged. As when a host writes a setting, a value goes into the blocks of all Looksets, unless
+// each keeps its own. Steps of tone and colour that the chosen Lookset has already are not written: they would only
+// replace those of the Lookset as shot, which were set in the camera. Levels and sharpness are, as hosts expect these
+// everywhere.
 void WriteLooksetSettings(PhotoState& photo, CZelRecipe& given) {
   CZelCombinedRecipe view(photo.recipes());
   ZelPresetBlock block;
   const bool hasBlock =
       ReadPresetBlock(view, ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot)), &block);
-  const auto hasToBeWritten = [&](ZelPropertyID id) {
-    const bool isMeantForAll = id == kZelPropertyLevelRecord || RuleOf(id).group == kZelPropertyGroup_Sharpness;
-    const bool isInBlock = hasBlock && ZelIsPresetParameterId(id);
-    // Tone and colour that the chosen Lookset has already would only replace those of the Lookset as shot, which were
-    // set in the camera.
-    return isMeantForAll || !isInBlock || Changes(block, given, id);
-  };
-  for (const ZelPropertyID id : kLooksetSettings)
-    if (hasToBeWritten(id)) WriteIfGiven(photo, given, id);
+  for (const ZelPropertyID id : kLooksetSettings) {
+    const bool isToneOrColour =
+        ZelIsPresetParameterId(id) && id != kZelPropertyLevelRecord && RuleOf(id).group != kZelPropertyGroup_Sharpness;
+    const bool isThereAlready = isToneOrColour && hasBlock && !ChangedBlock(block, given, id);
+    if (!isThereAlready) WriteIfGiven(photo, given, id);
+  }
 }
 
 // The sliders act only through the curve. Those that come without a curve move that of the photo; a curve that comes
-// without both sliders sets the missing ones.
+// with one slider or none sets the missing ones.
 void KeepCurveAndSlidersTogether(PhotoState& photo, CZelRecipe& given) {
   const auto held = [&](const Property<double>& slider) { return given.HasValue(slider); };
   if (!given.HasValue(prop::ToneCurveSet)) {
@@ -107,12 +97,6 @@ void KeepCurveAndSlidersTogether(PhotoState& photo, CZelRecipe& given) {
     for (const Property<double>& id : kCurveSliders)
       if (held(id)) given.CopyIfHeld(*photo.memory, id);  // as given: what the curve tells can be 1 off
   }
-}
-
-// A shape without the trimming that it belongs to is meant as the photo shows it.
-void WriteShape(PhotoState& photo, CZelRecipe& given) {
-  if (given.HasValue(prop::GeometryRecord)) return;
-  for (const ZelPropertyID id : {kZelPropertyAspectSetting, kZelPropertyAspectRatio}) WriteIfGiven(photo, given, id);
 }
 
 // A slider goes back by being written, which moves the curve. The curve takes both sliders along.
@@ -149,7 +133,8 @@ ZelRef<CZelRecipe> WithLooksetsOfThisPhoto(const PhotoState& photo, CZelRecipe& 
   auto fitted = CloneOf(given);
   ResetAll(*fitted, {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID});
   if (!IsUserLookset(given.GetOr(prop::LooksetID, kNoLookset))) return fitted;
-  // The slot as this photo's own camera has it: where it builds on the same Lookset, it stays.
+  // Without the bases of the other camera, reset above, the slot builds on what this photo's file says. Where that is
+  // the same Lookset, the slot stays.
   CZelCombinedRecipe own(fitted.get(), nullptr, nullptr, photo.parse.get(), nullptr);
   const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(&given));
   if (!IsBuiltInLookset(base) || static_cast<uint32_t>(ZelResolveBaseLooksetId(&own)) == base) return fitted;
@@ -177,7 +162,9 @@ ZelRef<CZelRecipe> Merge(PhotoState& photo, CZelRecipe& given) {
     photo.memory->SetIfHeld(prop::RawSizeCode, kFullRawSize);  // that mode has no other
   photo.pending.convertGeometry |= fitted->HasValue(prop::GeometryRecord);
   KeepCurveAndSlidersTogether(photo, *fitted);
-  WriteShape(photo, *fitted);
+  if (!fitted->HasValue(prop::GeometryRecord))  // a shape without its trimming is meant as the photo shows it
+    for (const ZelPropertyID id : {kZelPropertyAspectSetting, kZelPropertyAspectRatio})
+      WriteIfGiven(photo, *fitted, id);
   return fitted;
 }
 
@@ -187,13 +174,13 @@ void ForgetRetouching(PhotoLayers& photo) {
   photo.memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   for (const ZelPropertyID id : kZelPartAdjustmentHistories) {
     photo.memory->ResetIfHeld(id);
-    if (!photo.file || !photo.file->HasValue(id)) continue;
-    photo.memory->SetObjectIfHeld(id,
-                                  MakeZel<CZelPartAdjustmentHistoryData>(ZelHistorySizeOf(photo.parse.get())).get());
+    if (photo.file && photo.file->HasValue(id))
+      photo.memory->SetObjectIfHeld(id,
+                                    MakeZel<CZelPartAdjustmentHistoryData>(ZelHistorySizeOf(photo.parse.get())).get());
   }
 }
 
-void DevelopAsShot(PhotoState& photo) {
+void TakeShotSettingAndRawSizeAsShot(PhotoState& photo) {
   if (photo.modes.shotSetting != 0) {
     photo.memory->SetIfHeld(prop::ShotSetting, 0);
     FollowShotSetting(photo, 0);
@@ -260,7 +247,7 @@ ZelError zel::RevertRecipeItemOfSizeToCaptured(PhotoState& photo) {
   const double none = 0;
   const int32_t upright = 0;
   ZelError error = RevertSetting(photo, prop::TrimRect);
-  // A recipe has no place for what its file lacks, unless the host has told another kind of file (SetImageType).
+  // `Exists`: a recipe for another kind of file (SetImageType) has no place for it. `IsUnsupported`: the file lacks it.
   const bool hasDistortion =
       photo.memory->Exists(prop::DistortionCorrection) && !IsUnsupported(photo.facts, prop::DistortionCorrection);
   if (error == kZelError_None && hasDistortion) error = WriteValue(photo, prop::DistortionCorrection, none);
@@ -286,10 +273,11 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
     IfHeld(photo.memory->SetState2(id, CZelProperty::kRevertedToCapture));
   }
   photo.memory->SetModified(true);
-  // By this mark saved corrections go too where the lens has no data for them.
+  // For a lens without data the memory recipe has no place for corrections, and cannot cover the saved ones. By this
+  // mark the refresh drops those (WasSetBackToShot).
   constexpr uint32_t kSetBackToShot = 1;
   photo.memory->SetOption(kSetBackToShot);
-  DevelopAsShot(photo);
+  TakeShotSettingAndRawSizeAsShot(photo);
 
   // Where the file was not read yet the marks above are enough: they bring the empty histories of the shot.
   if (photo.status.parsed) ForgetRetouching(photo);
@@ -308,8 +296,8 @@ ZelError zel::RevertRecipeToLastSaved(PhotoState& photo) {
   FollowStoredHDRMode(photo);
   photo.memory->SetModified(true);
   photo.status.rereadFileRecipe |= StillHasItsFile(photo);
-  const uint32_t code = photo.file ? photo.file->GetOr(prop::RawSizeCode, DefaultRawSizeCode(photo.facts))
-                                   : DefaultRawSizeCode(photo.facts);
+  uint32_t code = DefaultRawSizeCode(photo.facts);
+  if (photo.file) code = photo.file->GetOr(prop::RawSizeCode, code);
   if (code != photo.facts.rawSizeCode) ShowFileAtRawSize(photo, code);
   return kZelError_None;
 }

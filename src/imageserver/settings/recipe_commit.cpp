@@ -47,25 +47,29 @@ ZelError PrepareSaving(PhotoState& photo) {
   const ZelError refreshed = Refresh(photo);
   if (photo.status.rereadFileRecipe) return kZelError_SharingViolation;  // still not read: a save would lose them
   Check(refreshed);
-  if (photo.status.parsed && !photo.status.developable)
-    return photo.facts.fileKind == kZelFileKind_Unknown ? kZelError_DataMissing : kZelError_NotSupported;
+  if (!photo.status.developable) {
+    // Its metadata could be read, but it is of no kind that the engine knows, as HEIF pictures of other cameras.
+    const bool isForeign = photo.status.parsed && photo.facts.fileKind == kZelFileKind_Unknown;
+    return isForeign ? kZelError_DataMissing : kZelError_NotSupported;
+  }
   // Where the host has told another kind since the file was read, the recipes may lack settings that the file has.
   const bool isOfKind = photo.facts.fileKind == photo.parse->GetOr(prop::FileKind, photo.facts.fileKind);
   return isOfKind ? kZelError_None : kZelError_ImageFileNotOpened;
 }
 
 // Leaves out of all settings what a file does not keep, and adds what their next reader needs.
-void FitForFile(PhotoState& photo, CZelRecipe& recipe, uint32_t orientationAsShot) {
+void FitForFile(PhotoState& photo, CZelRecipe& recipe) {
   recipe.ResetIfHeld(kZelPropertyFaceInfo);  // hosts know that faces are not saved
   // A trimming rectangle tells in which orientation its shape counts. A shape without one is saved as shown.
   ZelGeometryParam trimming;
   const bool hasRectangle = recipe.ReadRecord(prop::GeometryRecord, &trimming) && trimming.valid != 0;
   if (!hasRectangle) TellShapeAsShown(recipe, recipe);
   // An orientation as shot is not stored, so that the photo follows its file when another program turns it.
-  if (recipe.GetOr(prop::Orientation, 0) == orientationAsShot) recipe.ResetIfHeld(prop::Orientation);
+  if (recipe.GetOr(prop::Orientation, 0) == photo.atCapture->GetOr(prop::Orientation, 0))
+    recipe.ResetIfHeld(prop::Orientation);
   ChangeLevels(recipe, [](ZelPresetLevels& levels) {  // without the marks of a paste
-    levels.bitDepth =
-        ZelClearBitDepthFlag(ZelClearBitDepthFlag(levels.bitDepth, kZelLevelsToReplace), kZelLevelsOfOtherPhoto);
+    for (const uint32_t mark : {kZelLevelsToReplace, kZelLevelsOfOtherPhoto})
+      levels.bitDepth = ZelClearBitDepthFlag(levels.bitDepth, mark);
   });
   if (!photo.facts.package) recipe.ResetIfHeld(prop::PackagePlanes);  // came with the settings of a package
   // Lens restoration keeps its data with the settings. Where they cannot be read the settings are saved all the same,
@@ -82,10 +86,10 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
 
   auto recipe = CreateMemoryRecipe(photo.facts);
   for (const CZelRecipe* layer : {photo.atCapture.get(), photo.file.get(), photo.memory.get()})
-    if (layer)
-      if (const ZelError error = recipe->MergeFrom(layer); error != kZelError_None) return error;
+    if (layer) Check(recipe->MergeFrom(layer));
   recipe->SetFileKind(photo.facts.fileKind);
   recipe->SetModelID(photo.facts.modelID);
+  // A rating is stored where other programs find it, and leaves the recipe. From then on the parse data tell it.
   std::optional<int32_t> rating;
   if (photo.facts.fileKind == kZelFileKind_HEIF) {
     if (const ZelError error = TakeStoredRating(photo, *recipe); error != kZelError_None) return error;
@@ -93,16 +97,15 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   } else {
     recipe->ResetIfHeld(prop::Rating);  // no other file keeps one
   }
-  const uint32_t orientationAsShot = photo.atCapture ? photo.atCapture->GetOr(prop::Orientation, 0) : kNoValue;
-  FitForFile(photo, *recipe, orientationAsShot);
+  FitForFile(photo, *recipe);
 
   auto noEdits = CreateMemoryRecipe(photo.facts);  // made now, as nothing may fail once the file is written
   for (const ZelPropertyID id : photo.facts.unsupportedIds) noEdits->RemoveProperty(id);
   noEdits->SetOption(photo.memory->GetOption());  // a photo that was set back to its shot stays so
   if (const ZelError error = WriteStoredRecipe(photo, *recipe, target); error != kZelError_None) return error;
   if (rating) photo.parse->SetIfHeld(prop::Rating, *rating);
-  if (!recipe->HasValue(prop::Orientation))  // not stored, but stored settings that are read get it too
-    recipe->SetDefaultIfHeld(prop::Orientation, orientationAsShot);
+  if (!recipe->HasValue(prop::Orientation))  // not stored; ReadFileRecipe adds it in the same way
+    recipe->SetDefaultIfHeld(prop::Orientation, photo.atCapture->GetOr(prop::Orientation, 0));
   photo.file = std::move(recipe);
   photo.memory = std::move(noEdits);
   // The file no longer holds the trimming that a change of the RAW size started from. Going back to that size has to

@@ -51,7 +51,7 @@ class OutputRecipe {
         view_(&recipe, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr) {}
 
   // A camera's owner fills its user Looksets: under the same number another camera has another one.
-  void AddUserLookset() {
+  void AddWhatLooksetsBuildOn() {
     AddTablesOfUserLookset();
     AddBasesOfLooksets();
   }
@@ -65,7 +65,7 @@ class OutputRecipe {
   void Prepare() {
     if (IsLimitedModeSet(photo_.modes)) DropWhatLimitedModeHides();
     Reset(kZelPropertyEmbeddedRecipe);  // with which a frame of this movie was saved
-    AddUserLookset();
+    AddWhatLooksetsBuildOn();
     AddFactsForPaste();
     AddReferenceValues(photo_, recipe_);
     DropHiddenLensSettings();
@@ -95,7 +95,8 @@ class OutputRecipe {
 
   PhotoState& photo_;
   CZelRecipe& recipe_;
-  CZelCombinedRecipe view_;  // the recipe; what it does not hold counts as it was saved or shot
+  // The recipe. Hosts know that what it does not hold counts as it was saved or shot, whatever the unsaved edits say.
+  CZelCombinedRecipe view_;
 };
 
 void OutputRecipe::DropWhatLimitedModeHides() {
@@ -123,7 +124,7 @@ void OutputRecipe::AddTablesOfUserLookset() {
   };
   const auto name = blob(kZelPropertyUserLooksetName);
   const auto first = blob(kZelPropertyUserLooksetGridSRGB), second = blob(kZelPropertyUserLooksetGridOther);
-  uint32_t base = 0;
+  uint32_t base = 0;  // the built-in Lookset on which it builds
   if (!name || !first || !second || ZelResolveLooksetId(&view_, &base) != kZelError_None) return;
   const auto custom = MakeZel<CZelCustomLKData>();
   custom->version = 1;  // made of the blocks below, without a preset file; the tone block holds the base Lookset
@@ -177,8 +178,8 @@ void OutputRecipe::DropHiddenLensSettings() {
   if (!OffersDiffractionCorrection(photo_)) Reset(prop::DiffractionCorrection);
 }
 
-// Linear tone leaves automatic brightness and some settings of the Lookset without effect. So do the tone tables that
-// some cameras record for their Lookset as shot, where linear tone itself has none.
+// Linear tone leaves automatic brightness and some settings of the Lookset without effect. Some cameras record tone
+// tables for their Lookset as shot: there the tables do that, and linear tone does nothing.
 void OutputRecipe::DropHiddenTone() {
   if (view_.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
   const bool usesLooksetOfShot = IsAsShotPresetSelected(photo_.facts, view_);
@@ -255,8 +256,8 @@ ZelError zel::GetDefaultRecipe(PhotoState& photo, CZelRecipe& recipe) {
   const LockScope scope(*photo.lock);
   const auto before = CloneOf(recipe);
   Check(Fill(photo, recipe, {&PhotoLayers::defaults}));
-  // Newer cameras, which offer one of these two, choose the noise reduction for each shot: it is no start for other
-  // photos, and stays out.
+  // Newer cameras, known by their reduced RAW sizes or the shot setting, choose the noise reduction for each shot: it
+  // is no start for other photos, and stays out.
   const bool isOfNewerCamera = SupportsReducedRawSizes(photo.facts) || OffersShotSetting(photo);
   if (isOfNewerCamera)
     for (const ZelPropertyID id : {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction}) {
@@ -277,7 +278,7 @@ ZelError zel::GetMemoryRecipe(PhotoState& photo, CZelRecipe& recipe) {
   AddOtherLooksets(photo, recipe);
   AddReferenceValues(photo, recipe);
   if (photo.parse && IsUserLookset(recipe.GetOr(prop::LooksetID, kNoLookset)))
-    OutputRecipe(photo, recipe).AddUserLookset();
+    OutputRecipe(photo, recipe).AddWhatLooksetsBuildOn();
   recipe.SetFileKind(photo.facts.fileKind);
   return kZelError_None;
 }
@@ -298,22 +299,18 @@ ZelError zel::GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZ
   RefuseOtherKind(photo, recipe);
   CZelCombinedRecipe view(photo.recipes());
   const auto take = [&](ZelPropertyID id) {
-    for (CZelRecipe* layer : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
-      if (layer && layer->HasValue(id)) return layer->CopyIfHeld(recipe, id);
+    view.CopyIfHeld(recipe, id);
+    TakeFromLooksetBlock(recipe, id, view);
   };
   for (const uint32_t id : ids) {
     if (id & kZelPropertyIDSystemFlag) continue;  // what the camera recorded is no setting
     const auto plain = HeldAs(static_cast<ZelPropertyID>(id & ~kZelPropertyIDAtCaptureFlag));
     if (id & kZelPropertyIDAtCaptureFlag) {
-      if (photo.atCapture) photo.atCapture->CopyIfHeld(recipe, plain);
-      continue;
+      photo.atCapture->CopyIfHeld(recipe, plain);
+    } else {
+      take(plain);
+      std::ranges::for_each(HeldBeside(plain), take);
     }
-    take(plain);
-    for (const ZelPropertyID beside : HeldBeside(plain)) {
-      take(beside);
-      TakeFromLooksetBlock(recipe, beside, view);
-    }
-    TakeFromLooksetBlock(recipe, plain, view);
   }
   OutputRecipe(photo, recipe).Prepare();
   return kZelError_None;

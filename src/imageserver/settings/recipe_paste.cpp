@@ -55,7 +55,6 @@ class Paste {
   void DropMissingLookset();
   void MarkLevels();
   void ApplyLookset();
-  void FitRetouching();
   void DropWhatIsOfOtherPhoto();
   ZelError FitHistories(bool retouchingOnly);
   void FinishInPhoto();
@@ -97,7 +96,6 @@ void Paste::FitToPhoto() {
   FitTone();
   MarkLevels();
   ApplyLookset();
-  FitRetouching();
   DropWhatIsOfOtherPhoto();
 }
 
@@ -130,8 +128,8 @@ void Paste::TakeLookset() {
   Reset(kZelPropertyPresetBlockUser);
 }
 
-// For a correction that this lens cannot have. Hosts know that a recipe which switches it on takes the photo's own
-// value away too.
+// For a correction that this lens cannot have. Hosts rely on this: a recipe that switches it on also takes the photo's
+// own value away.
 void Paste::DropLensSetting(ZelPropertyID id) {
   const bool isHeld = photo_.memory->HasValue(id) || (photo_.file && photo_.file->HasValue(id));
   if (isHeld && pasted_->StateOf(id) == 1) dropFromPhoto_.push_back(id);
@@ -140,15 +138,16 @@ void Paste::DropLensSetting(ZelPropertyID id) {
 
 void Paste::DropLensSettings() {
   if (!HasRestorationLensData(photo_)) DropLensSetting(prop::RestorationAmount);
+  // Only developed RAW files tell whether there are lens data. The recipes of other photos hold no corrections.
   if (!photo_.parse->HasValue(prop::HasLensData)) return;
   if (photo_.parse->GetOr(prop::HasLensData, 0) == 0) {
     for (const ZelPropertyID id : kSettingsWith<LensCorrection>) DropLensSetting(id);
     return;
   }
-  // Few lenses can be corrected beyond 0 to 100 percent.
+  // Some lenses cannot be corrected beyond 0 to 100 percent.
   const double distortion = pasted_->GetOr(prop::DistortionCorrection, 0);
   if (pasted_->IsOn(prop::DistortionCorrection) && (distortion < 0 || distortion > 100) &&
-      !IsLensCorrectionAvailable(photo_.facts.modelID, photo_.parse->GetOr(prop::LensID, 0)))
+      !HasWideDistortionRange(photo_.facts.modelID, photo_.parse->GetOr(prop::LensID, 0)))
     DropLensSetting(prop::DistortionCorrection);
 }
 
@@ -170,7 +169,7 @@ void Paste::DropWhatFileLacks() {
   if (photo_.facts.dualPhotodiode == 0) ResetAll(*pasted_, kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>);
   if (photo_.facts.fileKind != kZelFileKind_JPEG) Reset(prop::DecodeOption);
   if (pasted_->GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto && !photo_.facts.offersWhiteBalance23)
-    pasted_->SetIfHeld(prop::WhiteBalanceMode, 0);
+    pasted_->SetIfHeld(prop::WhiteBalanceMode, kZelWhiteBalance_Auto);
   if (!OffersShotSetting(photo_)) Reset(prop::ShotSetting);
   if (!OffersLiraReference(photo_)) Reset(prop::UseLiraReference);
 }
@@ -220,15 +219,12 @@ void Paste::ApplyLookset() {
   }
 }
 
-void Paste::FitRetouching() {
-  // A switch without the retouching that it is for tells only of the other photo.
+void Paste::DropWhatIsOfOtherPhoto() {
+  // Switches without the retouching that they are for.
   if (!pasted_->HasValue(kZelPropertyCopyStampHistory)) Reset(prop::CopyStampActive);
   if (!pasted_->HasValue(kZelPropertyDustDeleteHistory)) Reset(prop::DustDeleteActive);
   // Dust deletion belongs to its photo, but a history without any takes that of this photo away.
   clearsDust_ = ZelTakesDustDeletionAway(photo_.parse.get(), *pasted_);
-}
-
-void Paste::DropWhatIsOfOtherPhoto() {
   ResetAll(*pasted_, kSettingsWith<PresetBlock>);
   ResetAll(*pasted_, kSettingsWith<OfOnePhoto>);
   Reset(kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection, kZelPropertyFaceInfo);
@@ -252,9 +248,10 @@ ZelError Paste::FitHistories(bool retouchingOnly) {
     return history && (history->imageSize().width != size.width || history->imageSize().height != size.height);
   };
   const bool stamps = isOfOtherSize(kZelPropertyCopyStampHistory);
-  const bool adjustments = isOfOtherSize(kZelPropertyPartAdjustmentHistory1);
+  const bool adjustments = isOfOtherSize(kZelPropertyPartAdjustmentHistory1);  // all groups are made on one picture
   if (retouchingOnly && (stamps || adjustments)) return kZelError_NotCompatible;
-  // Stamps that do not fit would only take the photo's own away. A history without any is meant to do that.
+  // Stamps that do not fit would only take the photo's own away. A history without any is meant to do that, whatever
+  // its size; hosts do not know this of local adjustments.
   if (stamps && !pasted_->GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory)->IsEmpty())
     Reset(prop::CopyStampActive, kZelPropertyCopyStampHistory);
   if (adjustments) {
@@ -272,14 +269,10 @@ double DefaultSharpnessOf(uint32_t lookset) {
 
 // A custom Lookset without sharpness takes that of the Lookset on which it builds.
 void Paste::CompleteSharpness() {
-  if (lookset_ != kLooksetCustom) return;
-  if (!photo_.status.parsed) {
-    // The engine does not know the file yet. The refresh that does prefers the sharpness of a custom Lookset saved
-    // there.
-    photo_.pending.pastedPreset = true;
-  } else if (hadCustom_) {
-    return;  // the photo keeps that of its last custom Lookset
-  }
+  if (photo_.status.parsed && hadCustom_) return;  // the photo keeps that of its last custom Lookset
+  // A file that the engine does not know can be one that is still being copied. If a custom Lookset turns out to be
+  // saved in it, that keeps its sharpness (MergeCustomPreset).
+  photo_.pending.pastedPreset |= !photo_.status.parsed;
   const auto complete = [this](Property<double> id, double value) {
     if (!pasted_->HasValue(id.id)) photo_.memory->SetIfHeld(id, value);
   };
@@ -304,10 +297,11 @@ void Paste::FinishInPhoto() {
       IfHeld(memory.SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom_->name->size()),
                                     custom_->name->data()));
     memory.SetIfHeld(prop::CustomLooksetBaseID, custom_->BaseLookset());
-    if (customBlock_) memory.SetIfHeld(prop::PresetBlockCustom, *customBlock_);
+    if (customBlock_) memory.SetIfHeld(prop::PresetBlockCustom, *customBlock_);  // takes the settings in below
   }
-  CompleteSharpness();
-  if (photo_.facts.isRaw() && lookset_) {  // the single settings count through the block of their Lookset
+  if (lookset_ == kLooksetCustom) CompleteSharpness();
+  // Single settings count through the block of their Lookset, which does not have that sharpness yet.
+  if (photo_.facts.isRaw() && lookset_) {
     const ZelPropertyID place = ZelLooksetPropertyId(memory.GetOr(prop::LooksetID, 0));
     ZelPresetBlock block{};
     if (memory.ReadRecord(place, &block) && ZelStorePresetParametersInBlock(memory, block))

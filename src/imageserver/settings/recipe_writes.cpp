@@ -20,7 +20,7 @@ using namespace zel;
 
 namespace {
 
-void ShowSliders(CZelRecipe& recipe, ZelCurveSliders sliders) {
+void WriteHeldSliders(CZelRecipe& recipe, ZelCurveSliders sliders) {
   if (recipe.HasValue(prop::ToneCurveBrightness)) recipe.SetIfHeld(prop::ToneCurveBrightness, sliders.brightness);
   if (recipe.HasValue(prop::ToneCurveContrast)) recipe.SetIfHeld(prop::ToneCurveContrast, sliders.contrast);
 }
@@ -32,15 +32,16 @@ void MoveCurve(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritt
   ZelToneCurveSet curves{};
   if (!recipe.ReadRecord(prop::ToneCurveSet, &curves)) return;
   const ZelCurveSliders ofCurve = ZelCurveOnSliders::Of({}, curves.master);
-  const bool isCurveMoved = ofCurve != ZelCurveSliders{};
+  const bool standsForSliders = ofCurve != ZelCurveSliders{};
+  // Where the sliders stood before. One that the recipe did not hold stood where the curve has it.
   ZelCurveSliders shown{before.brightness.value_or(ofCurve.brightness), before.contrast.value_or(ofCurve.contrast)};
   if (!recipe.curveOnSliders) recipe.curveOnSliders = std::make_shared<ZelCurveOnSliders>();
-  const auto move = [&](Property<double> id, double ZelCurveSliders::*slider, bool wasHeld) {
+  const auto move = [&](Property<double> id, double ZelCurveSliders::*slider, bool wasSliderHeld) {
     if (!isWritten(id)) return;
     const double value = recipe.GetOr(id, 0);
-    // A host that restores its settings one by one writes a curve that sliders have moved, and then these sliders. So
-    // the first value of a slider does not move a curve that already stands there, to within two steps.
-    if (!wasHeld && isCurveMoved && std::abs(value - ofCurve.*slider) <= 2) {
+    // The first value of a slider does not move a curve that already stands there, to within two steps: a host that
+    // restores its settings one by one writes the moved curve first, and then its sliders.
+    if (!wasSliderHeld && standsForSliders && std::abs(value - ofCurve.*slider) <= 2) {
       shown.*slider = value;
     } else {
       shown = recipe.curveOnSliders->Move(shown, slider, value, curves.master);
@@ -49,7 +50,7 @@ void MoveCurve(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritt
   move(prop::ToneCurveBrightness, &ZelCurveSliders::brightness, before.brightness.has_value());
   move(prop::ToneCurveContrast, &ZelCurveSliders::contrast, before.contrast.has_value());
   IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
-  ShowSliders(recipe, shown);
+  WriteHeldSliders(recipe, shown);
 }
 
 // The host has written the tone curve, and its sliders follow.
@@ -59,24 +60,21 @@ void MoveSliders(CZelRecipe& recipe) {
   ZelWidenLimitsToPoints(curves);
   IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
   const ZelCurveSliders shown{recipe.GetOr(prop::ToneCurveBrightness, 0), recipe.GetOr(prop::ToneCurveContrast, 0)};
-  ShowSliders(recipe, ZelCurveOnSliders::Of(shown, curves.master));
+  WriteHeldSliders(recipe, ZelCurveOnSliders::Of(shown, curves.master));
 }
 
 void WriteIntoBlocks(CZelRecipe& recipe, ZelPropertyID id) {
-  const std::vector<uint8_t> value = ReadBytes(recipe, id);
   for (const uint32_t lookset : ZelPresetTargetList(recipe.GetOr(prop::LooksetID, kLooksetAsShot))) {
     const ZelPropertyID place = ZelLooksetPropertyId(lookset);
-    ZelPresetBlock block{};
+    ZelPresetBlock block;
     if (!ReadPresetBlock(recipe, place, &block)) continue;
-    ZelPresetBlock changed = block;
-    IfPossible(ZelSetPresetBlockField(changed, id, static_cast<uint32_t>(value.size()), value.data()));
-    changed.levels.bitDepth = block.levels.bitDepth;  // no setting: it carries the marks of a paste
-    if (std::memcmp(&changed, &block, sizeof block) != 0) IfHeld(recipe.WriteRecord(place, changed));
+    if (const auto changed = ChangedBlock(block, recipe, id)) IfHeld(recipe.WriteRecord(place, *changed));
   }
 }
 
 // Whether the single settings are left over from the Lookset that was chosen before. A recipe without any block holds
-// only what its host has written, for whatever Lookset.
+// only what its host has written, for whatever Lookset. Beside a block of the new Lookset they may stay: a photo whose
+// settings the recipe replaces goes by the block.
 bool HoldsSettingsOfEarlierLookset(CZelRecipe& recipe, const HeldBefore& before) {
   const uint32_t lookset = recipe.GetOr(prop::LooksetID, kLooksetAsShot);
   if (ZelGetSettingsPerLookset() == 0 || lookset == before.lookset) return false;
@@ -86,7 +84,7 @@ bool HoldsSettingsOfEarlierLookset(CZelRecipe& recipe, const HeldBefore& before)
 
 // Brings the recipe in step with the settings that the host has written.
 template <class IsWritten>
-void CarryAlong(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
+void FollowWrittenSettings(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
   const bool hasNewSlider = isWritten(kZelPropertyToneCurveBrightness) || isWritten(kZelPropertyToneCurveContrast);
   // Sliders that come along with a curve have moved it already.
   if (hasNewSlider && !isWritten(kZelPropertyToneCurveSet)) MoveCurve(recipe, before, isWritten);
@@ -102,8 +100,9 @@ void CarryAlong(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWrit
   }
 }
 
-// The Lookset in use goes on without its block: the recipe holds its settings one by one. The blocks of the others stay
-// only where each Lookset keeps its own settings.
+// The Lookset in use goes on without its block. Settings that the recipe also holds by themselves get the value of the
+// block; the others, which nobody has named, go with it. The blocks of the other Looksets stay only where each keeps
+// its own settings.
 void TakeApartLooksetBlocks(CZelRecipe& recipe) {
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, recipe);
   if (ZelGetSettingsPerLookset() == 0) {
@@ -122,15 +121,15 @@ HeldBefore::HeldBefore(CZelRecipe& recipe)
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBefore& before) {
   if (id == kZelPropertyToneCurveSet) MoveSliders(recipe);
-  CarryAlong(recipe, before, [id](ZelPropertyID other) { return other == id; });
+  FollowWrittenSettings(recipe, before, [id](ZelPropertyID other) { return other == id; });
 }
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before) {
   const bool bringsBothSliders = given.HasValue(prop::ToneCurveBrightness) && given.HasValue(prop::ToneCurveContrast);
   if (given.GetUnrevertedValuePointer(kZelPropertyToneCurveSet) && !bringsBothSliders) MoveSliders(recipe);
   const bool bringsBlock = given.HasValue(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot)));
-  CarryAlong(recipe, before, [&](ZelPropertyID id) {
-    const bool isInBlock = bringsBlock && ZelIsPresetParameterId(id);  // which the merge has taken over as a whole
+  FollowWrittenSettings(recipe, before, [&](ZelPropertyID id) {
+    const bool isInBlock = bringsBlock && ZelIsPresetParameterId(id);  // the merge has taken over the whole block
     return given.GetUnrevertedValuePointer(id) && !isInBlock;
   });
 }
@@ -138,6 +137,7 @@ void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBe
 void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings) {
   ZelPresetBlock block{};
   uint32_t type = 0, size = 0;
+  // Where the choice of the Lookset was taken out of a recipe, its single settings stay as they are: kNoLookset.
   if (!ZelIsPresetParameterId(id) || recipe.GetPropertySize(id, 0, &type, &size) != kZelError_None ||
       !ReadPresetBlock(settings, ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kNoLookset)), &block))
     return;
@@ -154,48 +154,50 @@ void zel::TellShapeAsShown(ICZelPropertyContainer& settingsOfPhoto, CZelRecipe& 
   if (!ZelSwapAspectForRotation(orientation, static_cast<int32_t>(record.orientation), &aspect, &ratio)) return;
   record.orientation = static_cast<uint32_t>(orientation);
   const auto put = [&](ZelPropertyID id, const auto& value) {
-    if (void* place = recipe.EditValue(id)) std::memcpy(place, &value, sizeof value);  // so it does not become an edit
+    if (void* place = recipe.EditValue(id)) std::memcpy(place, &value, sizeof value);  // in place: it is no edit
   };
   put(kZelPropertyAspectSetting, aspect);
   put(kZelPropertyAspectRatio, ratio);
   put(kZelPropertyGeometryRecord, record);
 }
 
+std::optional<ZelPresetBlock> zel::ChangedBlock(const ZelPresetBlock& block, CZelRecipe& recipe, ZelPropertyID id) {
+  const std::vector<uint8_t> value = ReadBytes(recipe, id);
+  ZelPresetBlock changed = block;
+  IfPossible(ZelSetPresetBlockField(changed, id, static_cast<uint32_t>(value.size()), value.data()));
+  changed.levels.bitDepth = block.levels.bitDepth;  // no setting: it carries the marks of a paste
+  return std::memcmp(&changed, &block, sizeof block) != 0 ? std::optional(changed) : std::nullopt;
+}
+
 std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
-  static constexpr ZelPropertyID kStamps[] = {kZelPropertyCopyStampHistory};
-  static constexpr ZelPropertyID kDust[] = {kZelPropertyDustDeleteHistory};
-  static constexpr ZelPropertyID kClick[] = {kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
-                                             kZelPropertyClickWhiteBalanceRecord};
-  static constexpr ZelPropertyID kLook[] = {kZelPropertyCustomLookset, kZelPropertyCustomLooksetName,
-                                            kZelPropertyCustomLooksetBaseID};
-  static constexpr ZelPropertyID kFocalLength[] = {kZelPropertyFocalLengthOverride};
-  static constexpr ZelPropertyID kLevels[] = {kZelPropertyLevelRecord};
-  switch (id) {
-    case kZelPropertyCopyStampActive:
-      return kStamps;
-    case kZelPropertyDustDeleteActive:
-      return kDust;
-    case kZelPropertyPartAdjustmentState:
-      return kZelPartAdjustmentHistories;
-    case kZelPropertyWhiteBalanceMode:
-      return kClick;
-    case kZelPropertyLooksetID:
-      return kLook;
-    case kZelPropertyFocalLengthOverrideFraction:
-      return kFocalLength;
-    case kZelPropertyRawAutoBrightness:
-      return kLevels;
-    default:
-      return {};
-  }
+  static constexpr struct {
+    ZelPropertyID setting;
+    size_t count;
+    ZelPropertyID beside[3];
+  } kRows[] = {
+      {kZelPropertyCopyStampActive, 1, {kZelPropertyCopyStampHistory}},
+      {kZelPropertyDustDeleteActive, 1, {kZelPropertyDustDeleteHistory}},
+      {kZelPropertyWhiteBalanceMode,
+       3,
+       {kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample, kZelPropertyClickWhiteBalanceRecord}},
+      {kZelPropertyLooksetID,
+       3,
+       {kZelPropertyCustomLookset, kZelPropertyCustomLooksetName, kZelPropertyCustomLooksetBaseID}},
+      {kZelPropertyFocalLengthOverrideFraction, 1, {kZelPropertyFocalLengthOverride}},
+      {kZelPropertyRawAutoBrightness, 1, {kZelPropertyLevelRecord}},
+  };
+  if (id == kZelPropertyPartAdjustmentState) return kZelPartAdjustmentHistories;
+  for (const auto& row : kRows)
+    if (row.setting == id) return {row.beside, row.count};
+  return {};
 }
 
 ZelError zel::TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id) {
   // The block of a Lookset would bring back what is taken out: one of its settings, or the levels of automatic
   // brightness. The choice of a Lookset takes all blocks along, unless each Lookset keeps its own settings.
-  const bool isInBlock = ZelIsPresetParameterId(id) || id == kZelPropertyRawAutoBrightness;
-  const bool isForAllBlocks = id == kZelPropertyLooksetID && ZelGetSettingsPerLookset() == 0;
-  if (isInBlock || isForAllBlocks) TakeApartLooksetBlocks(recipe);
+  const bool comesBackFromBlock = ZelIsPresetParameterId(id) || id == kZelPropertyRawAutoBrightness;
+  const bool takesBlocksAlong = id == kZelPropertyLooksetID && ZelGetSettingsPerLookset() == 0;
+  if (comesBackFromBlock || takesBlocksAlong) TakeApartLooksetBlocks(recipe);
   // The levels go with the Lookset that they were made for. Its other settings have sliders, and stay until a host
   // takes them out too.
   if (id == kZelPropertyLooksetID) recipe.ResetIfHeld(prop::LevelRecord);

@@ -48,9 +48,11 @@ void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore&
 // A setting of the Lookset counts as its block has it. The single value may be that of another Lookset, and whoever
 // gets the recipe would write it into the block.
 void TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings);
-// Until somebody draws a rectangle, the edits of a photo hold the shape of its trimming for the orientation of the
-// shot. A recipe that leaves the photo, or is saved, gets the shape as the turned photo shows it.
+// Until somebody draws a rectangle, the edits of a photo hold the shape (aspect) of its trimming for the orientation of
+// the shot. A recipe that leaves the photo, or is saved, gets the shape as the turned photo shows it.
 void TellShapeAsShown(ICZelPropertyContainer& settingsOfPhoto, CZelRecipe& recipe);
+// The block of a Lookset with the value that a recipe has for this setting; none where nothing would change.
+std::optional<ZelPresetBlock> ChangedBlock(const ZelPresetBlock& block, CZelRecipe& recipe, ZelPropertyID id);
 // What recipes hold beside a setting, and hosts know by that setting only: the strokes of retouching, the click of a
 // white balance, the look from a file.
 std::span<const ZelPropertyID> HeldBeside(ZelPropertyID id);
