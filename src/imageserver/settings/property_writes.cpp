@@ -155,7 +155,7 @@ Reply PropertyWrite::RulesOfRawFiles() {
                                                   photo_.parse->GetOr(prop::LongestFocalLength, 0),
                                                   photo_.parse->GetOr(prop::FocalLength, 0), Value<double>());
     const ZelError error = photo_.memory->Set(prop::FocalLengthOverride, length);
-    photo_.memory->ResetIfHeld(id_);  // written while the file was out of reach, it would replace this length
+    photo_.memory->ResetIfHeld(id_);  // one that waits for the file would replace this length
     return error;
   }
   if (HasLegacyEngineModel(*photo_.parse)) {
@@ -342,7 +342,7 @@ ZelError PropertyWrite::WriteSetting() {
       const uint32_t space = Value<uint32_t>();
       if (space == kNoValue) return kIgnored;  // hosts know this value to be passed over
       const bool isHDR = photo_.modes.hdr == 1 || photo_.facts.fileKind == kZelFileKind_HEIF;
-      if (isHDR && photo_.parse) return kIgnored;  // such pictures have the colours of BT.2020
+      if (isHDR && photo_.parse) return kIgnored;  // the colour space of such pictures cannot be chosen
       if (space == 0 && photo_.parse) Replace(photo_.parse->GetOr(prop::ColorSpace, 1));  // that of the file
       return Write();
     }

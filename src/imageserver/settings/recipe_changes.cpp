@@ -70,9 +70,8 @@ void CompleteLooksetBlock(PhotoState& photo, CZelRecipe& given) {
 }
 
 // For a recipe that is merged. As when a host writes a setting, a value goes into the blocks of all Looksets, unless
-// each keeps its own. Steps of tone and colour that the chosen Lookset has already are not written: they would only
-// replace those of the Lookset as shot, which were set in the camera. Levels and sharpness are, as hosts expect these
-// everywhere.
+// each keeps its own. Tone and colour that the chosen Lookset has already are left out: they would only replace those
+// of the Lookset as shot, which were set in the camera. Levels and sharpness hosts expect in all Looksets.
 void WriteLooksetSettings(PhotoState& photo, CZelRecipe& given) {
   CZelCombinedRecipe view(photo.recipes());
   ZelPresetBlock block;
@@ -97,15 +96,6 @@ void KeepCurveAndSlidersTogether(PhotoState& photo, CZelRecipe& given) {
     for (const Property<double>& id : kCurveSliders)
       if (held(id)) given.CopyIfHeld(*photo.memory, id);  // as given: what the curve tells can be 1 off
   }
-}
-
-// A slider goes back by being written, which moves the curve. The curve takes both sliders along.
-ZelError RevertWithCurve(PhotoState& photo, ZelPropertyID id) {
-  for (const Property<double> slider : kCurveSliders)
-    if (id == slider.id && photo.atCapture) return WriteValue(photo, slider, photo.atCapture->GetOr(slider, 0.0));
-  if (id == kZelPropertyToneCurveSet)
-    for (const ZelPropertyID slider : kCurveSliders) IfPossible(RevertSetting(photo, slider));
-  return RevertSetting(photo, id);
 }
 
 // Retouching of a picture of another size would only take the photo's own away.
@@ -238,7 +228,12 @@ ZelError zel::ReplaceRecipe(PhotoState& photo, CZelRecipe* given) {
 ZelError zel::RevertRecipeItemToCaptured(PhotoState& photo, Retouching& retouching, ZelPropertyID id) {
   const ChangeScope scope(photo);
   if (retouching.EditorThatHolds(id)) return retouching.RevertGroupSetting(id);
-  return RevertWithCurve(photo, id);
+  // A slider goes back by being written, which moves the curve. The curve takes both sliders along.
+  for (const Property<double> slider : kCurveSliders)
+    if (id == slider.id && photo.atCapture) return WriteValue(photo, slider, photo.atCapture->GetOr(slider, 0.0));
+  if (id == kZelPropertyToneCurveSet)
+    for (const ZelPropertyID slider : kCurveSliders) IfPossible(RevertSetting(photo, slider));
+  return RevertSetting(photo, id);
 }
 
 // The photo lies as the sensor saw it, not as the camera has turned it. Only the trimming is that of the shot.

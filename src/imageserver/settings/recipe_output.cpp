@@ -51,10 +51,7 @@ class OutputRecipe {
         view_(&recipe, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr) {}
 
   // A camera's owner fills its user Looksets: under the same number another camera has another one.
-  void AddWhatLooksetsBuildOn() {
-    AddTablesOfUserLookset();
-    AddBasesOfLooksets();
-  }
+  void AddWhatLooksetsBuildOn();
 
   // For a recipe that was made of whole layers.
   void TakeFromLooksetBlocks() {
@@ -87,7 +84,6 @@ class OutputRecipe {
   }
   void DropWhatLimitedModeHides();
   void AddTablesOfUserLookset();
-  void AddBasesOfLooksets();
   void AddFactsForPaste();
   void DropHiddenLensSettings();
   void DropHiddenTone();
@@ -139,7 +135,8 @@ void OutputRecipe::AddTablesOfUserLookset() {
   if (view_.ReadRecord(kZelPropertyPresetBlockUser, &block)) recipe_.SetIfHeld(prop::PresetBlockCustom, block);
 }
 
-void OutputRecipe::AddBasesOfLooksets() {
+void OutputRecipe::AddWhatLooksetsBuildOn() {
+  AddTablesOfUserLookset();
   for (const ZelPropertyID id :
        {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID}) {
     uint32_t value = 0;

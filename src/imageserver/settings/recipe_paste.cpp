@@ -138,9 +138,9 @@ void Paste::DropLensSetting(ZelPropertyID id) {
 
 void Paste::DropLensSettings() {
   if (!HasRestorationLensData(photo_)) DropLensSetting(prop::RestorationAmount);
-  // Only developed RAW files tell whether there are lens data. The recipes of other photos hold no corrections.
-  if (!photo_.parse->HasValue(prop::HasLensData)) return;
-  if (photo_.parse->GetOr(prop::HasLensData, 0) == 0) {
+  const auto hasLensData = photo_.parse->TryGet(prop::HasLensData);
+  if (!hasLensData) return;  // only developed RAW files tell it; the recipes of other photos hold no corrections
+  if (*hasLensData == 0) {
     for (const ZelPropertyID id : kSettingsWith<LensCorrection>) DropLensSetting(id);
     return;
   }
@@ -297,7 +297,7 @@ void Paste::FinishInPhoto() {
       IfHeld(memory.SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom_->name->size()),
                                     custom_->name->data()));
     memory.SetIfHeld(prop::CustomLooksetBaseID, custom_->BaseLookset());
-    if (customBlock_) memory.SetIfHeld(prop::PresetBlockCustom, *customBlock_);  // takes the settings in below
+    if (customBlock_) memory.SetIfHeld(prop::PresetBlockCustom, *customBlock_);  // room for the settings below
   }
   if (lookset_ == kLooksetCustom) CompleteSharpness();
   // Single settings count through the block of their Lookset, which does not have that sharpness yet.
