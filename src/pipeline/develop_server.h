@@ -34,7 +34,7 @@ class CZelDevelopServer : public CZelObject {
 
   // A small picture of the source that some corrections compare with; kept by the photo for later requests. The source
   // is decoded unless `input` is all of it.
-  Image MakeOhyearShrinkImage(CZelImage* input);
+  Image MakeShrinkImage(CZelImage* input);
 
   // The size at which the request is developed and retouched, against the full one.
   virtual double GetOutputScale() const;
@@ -129,7 +129,7 @@ class CZelDevelopServer : public CZelObject {
   Image DecodeSource();
   Image FinishDeveloped(const StampSources* stamps, Image image);
   // Gives the run its shrink image, where it needs one and has none.
-  void CacheOhyearShrinkImage(CZelImage* input);
+  void CacheShrinkImage(CZelImage* input);
   void TellSourceArea(const tagZelFRect& rect, const Area& area) const;
   // The part of a photo that the first level of a preview shows when `asked` is requested.
   static tagZelFRect ShownPart(const tagZelRect& asked, tagZelSize photo);

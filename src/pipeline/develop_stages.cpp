@@ -85,7 +85,7 @@ Image CZelDevelopServer::DevelopBySequenceType(const Work& work) {
     run().SetStateIfHeld(prop::SharpnessMode, 0);
     run().SetIfHeld(prop::OutputSharpness, 0);
   }
-  CacheOhyearShrinkImage(work.input);
+  CacheShrinkImage(work.input);
   switch (sequence) {
     case kZelProcessSequenceType_Normal:
       return DevelopNormally(work);

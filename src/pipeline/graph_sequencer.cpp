@@ -30,7 +30,7 @@ class TraitsOfRun : public Traits {
     Set(Trait::FastDemosaic, values.developQuality == kFastQuality);
     Set(Trait::MultiFrame, run.GetOr(prop::IsMultiFrameRaw, 0) == 1);
     Set(Trait::FullRawSize, run.GetOr(prop::RawSizeCode, 1) == 1);
-    Set(Trait::DualPhotodiodes, ZelIsDvSettingActive(run));
+    Set(Trait::DualPhotodiodes, ZelUsesSecondPhotodiodes(run));
     const auto log = ZelGetImageLogFolder514();
     Set(Trait::ImageLog, log && !log->IsEmpty());
     Set(Trait::HalfSizeNoise, values.imageSource == kZelImageSrc_Thumbnail ||

@@ -33,8 +33,7 @@ ZelRef<CZelImage> DecodeSecondImage(const ZelRef<CZelPropertyServer>& run) {
 
 }  // namespace
 
-ZelRef<CZelImageArray> BuildSpecialProcessingImages(const ZelRef<CZelPropertyServer>& run,
-                                                    const CZelImageArray& inputs) {
+ZelRef<CZelImageArray> MeasureSecondPicture(const ZelRef<CZelPropertyServer>& run, const CZelImageArray& inputs) {
   if (!ZelFindImageInArray(&inputs, kImageKind_Decoded)) throw CZelException(kZelError_DataMissing);
   const auto all = MakeZel<CZelImageArray>();
   all->Append(DecodeSecondImage(run));

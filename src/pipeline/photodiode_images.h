@@ -8,7 +8,6 @@ namespace zel {
 
 // `inputs` holds the decoded main picture, and may hold maps from an earlier time. Answers both halves of the light and
 // both maps (proc/photodiode_operation.h). Throws 13 without a main or a second picture, and the code of the decoder.
-ZelRef<CZelImageArray> BuildSpecialProcessingImages(const ZelRef<CZelPropertyServer>& run,
-                                                    const CZelImageArray& inputs);
+ZelRef<CZelImageArray> MeasureSecondPicture(const ZelRef<CZelPropertyServer>& run, const CZelImageArray& inputs);
 
 }  // namespace zel

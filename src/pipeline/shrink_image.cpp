@@ -32,7 +32,7 @@ bool IsWholeSource(CZelPropertyServer& run, const CZelImage& picture) {
 
 }  // namespace
 
-CZelDevelopServer::Image CZelDevelopServer::MakeOhyearShrinkImage(CZelImage* input) {
+CZelDevelopServer::Image CZelDevelopServer::MakeShrinkImage(CZelImage* input) {
   Image source = Image::Retain(input);
   if (!source || !IsWholeSource(run(), *source)) {
     const SilentProgress silent(run());
@@ -42,8 +42,8 @@ CZelDevelopServer::Image CZelDevelopServer::MakeOhyearShrinkImage(CZelImage* inp
   return RunInnerStep<CZelOhyearShrinkProc>(run(), *source);
 }
 
-void CZelDevelopServer::CacheOhyearShrinkImage(CZelImage* input) {
+void CZelDevelopServer::CacheShrinkImage(CZelImage* input) {
   const RunValues& values = run().values;
   if (!run().shrinkImage && WorkKindOf(values.sequenceType).lighting.Has(values.level) && IsShrinkImageNeeded(run()))
-    run().shrinkImage = MakeOhyearShrinkImage(input);
+    run().shrinkImage = MakeShrinkImage(input);
 }

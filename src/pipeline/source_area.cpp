@@ -64,7 +64,7 @@ void FitSide(double start, double length, uint32_t whole, int32_t& first, int32_
 }  // namespace
 
 tagZelSize zel::SourceSizeOf(CZelPropertyServer& run, int32_t sizeIndex) {
-  const auto size = ZelTrimIndexToPropertyId(run.values.imageSource);
+  const auto size = ZelSizePropertyOfSource(run.values.imageSource);
   if (size.id == 0) throw CZelException(kZelError_NullPointer);
   return run.Require(size, sizeIndex);
 }
@@ -79,7 +79,7 @@ CZelDevelopServer::Area CZelDevelopServer::MeasureRequest(const Area* given) con
   area.trimFactor = shown.width * area.scale / full.width;
   if (!given) {
     tagZelFRect& r = area.rect;
-    Check(ZelCalcSourceRectForOutputRect(run(), ZelTrimIndexToPropertyId(values.imageSource), values.sourceRect,
+    Check(ZelCalcSourceRectForOutputRect(run(), ZelSizePropertyOfSource(values.imageSource), values.sourceRect,
                                          values.outputSize, &r, &area.size));
     if (IsResampled(run())) {
       if (const auto sampled = CZelDistortionCorrectionProc::AreaBehindLens(run())) r = Around(r, *sampled);
@@ -135,7 +135,7 @@ bool CZelDevelopServer::HoldsRequest(const CZelImage& input, double scale) const
   if (!ZelIsFastPreviewFirstLevel(input.processSequenceType, input.processLevel)) return true;
   const RunValues& values = run().values;
   tagZelFRect needed{};
-  Check(ZelCalcSourceRectForOutputRect(run(), ZelTrimIndexToPropertyId(values.imageSource), values.sourceRect,
+  Check(ZelCalcSourceRectForOutputRect(run(), ZelSizePropertyOfSource(values.imageSource), values.sourceRect,
                                        values.outputSize, &needed, nullptr));
   const auto whole = [](const tagZelFRect& r) { return Rect{ToInt(r.x), ToInt(r.y), ToInt(r.width), ToInt(r.height)}; };
   const Rect part =

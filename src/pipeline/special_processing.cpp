@@ -110,7 +110,7 @@ CZelDevelopServer::Images CZelDevelopServer::FindMapsForMask(CZelImage* input) {
     if (!main || main->imageKind != kImageKind_Decoded || main->processedProcType != kStepDecoded) main = Decode();
     const auto inputs = MakeZel<CZelImageArray>();
     inputs->Append(main);
-    return BuildSpecialProcessingImages(server_, *inputs);
+    return MeasureSecondPicture(server_, *inputs);
   });
 }
 

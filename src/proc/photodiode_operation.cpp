@@ -91,7 +91,7 @@ ZelRef<CZelImageArray> AimPhotodiodeSharpening(CZelPropertyServer& run, const CZ
   return made;
 }
 
-void RefuseOtherPhotodiodeSettings(ICZelPropertyContainer& settings) {
+void RefusePhotodiodeSettingsButSharpening(ICZelPropertyContainer& settings) {
   for (const ZelPropertyID id :
        {kZelPropertyDualPhotodiodeLevel, kZelPropertyDualPhotodiodeLevelRegion, kZelPropertyDualPhotodiodeRegion})
     if (settings.IsOn(id)) throw CZelException(kZelError_NotSupported);

@@ -27,6 +27,6 @@ ZelRef<CZelImageArray> MeasurePhotodiodes(CZelPropertyServer& run, const CZelIma
 ZelRef<CZelImageArray> AimPhotodiodeSharpening(CZelPropertyServer& run, const CZelImageArray& inputs);
 
 // Throws 7 when a setting of the second photodiodes other than their sharpening is on.
-void RefuseOtherPhotodiodeSettings(ICZelPropertyContainer& settings);
+void RefusePhotodiodeSettingsButSharpening(ICZelPropertyContainer& settings);
 
 }  // namespace zel

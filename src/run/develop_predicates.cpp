@@ -27,7 +27,7 @@ bool zel::DevelopsInLimitedMode(ICZelPropertyContainer& run) {
   return RunValuesOf(run).libraryLimitedMode != 0 || run.GetOr(prop::CachedImageLimitedMode, 0) != 0;
 }
 
-bool ZelIsDvSettingActive(ICZelPropertyContainer& settings) {
+bool ZelUsesSecondPhotodiodes(ICZelPropertyContainer& settings) {
   if (settings.GetOr(prop::HasDualPhotodiodeImage, 0) == 0) return false;
   return std::ranges::any_of(kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>,
                              [&](ZelPropertyID id) { return settings.IsOn(id); });

@@ -19,7 +19,7 @@ bool ZelIsModelIndexAtLeast23Or76(uint32_t modelId);  // 23 for cameras with int
 bool ZelIsModelIndexAtLeast79(uint32_t modelId, uint32_t flag);
 
 // The settings use the second half of the pixels of a shot that has them.
-bool ZelIsDvSettingActive(ICZelPropertyContainer& settings);
+bool ZelUsesSecondPhotodiodes(ICZelPropertyContainer& settings);
 
 // The first picture of this kind (CZelImage::imageKind); with kind 0 the first one at all. Null when there is none.
 CZelImage* ZelFindImageInArray(const CZelImageArray* images, uint32_t kind);

@@ -185,12 +185,12 @@ bool CZelProcessData::SameTables(const CZelProcessData& other) const {
   return colorSpace_ == other.colorSpace_ && rawStageSetting_ == other.rawStageSetting_;
 }
 
-void CZelProcessData::TakeCachesFrom(const CZelProcessData& source) {
+void CZelProcessData::TakeFittingTablesFrom(const CZelProcessData& source) {
   if (!SameTables(source)) return;
   for (size_t i = 0; i < kZelCacheSlotCount; ++i) slots_[i].TakeIfSameKey(source.slots_[i]);
 }
 
-void CZelProcessData::KeepCachesOf(const CZelProcessData& run) {
+void CZelProcessData::TakeAllTablesFrom(const CZelProcessData& run) {
   if (!SameTables(run)) return;
   for (size_t i = 0; i < kZelCacheSlotCount; ++i)
     if (!run.slots_[i].empty()) slots_[i] = run.slots_[i];

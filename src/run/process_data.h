@@ -65,9 +65,9 @@ class CZelProcessData : public CZelPropertyContainer {
   void ReleaseCachedData(uint32_t level);
 
   // Before a run builds anything: takes what the picture still has for the same settings.
-  void TakeCachesFrom(const CZelProcessData& source);
+  void TakeFittingTablesFrom(const CZelProcessData& source);
   // After a run: keeps all that it made.
-  void KeepCachesOf(const CZelProcessData& run);
+  void TakeAllTablesFrom(const CZelProcessData& run);
 
   bool IsLensCacheValid(ICZelPropertyContainer& recipe) const;
 

@@ -44,14 +44,14 @@ CZelPropertyServer::CZelPropertyServer(const Source& source, const zel::RunValue
   memory_ = CloneLayer(source.memory);
   file_ = CloneLayer(source.file);
   atCapture_ = CloneLayer(source.atCapture);
-  auxiliary_ = CloneLayer(source.auxiliary);
+  defaults_ = CloneLayer(source.defaults);
   parse_ = CloneLayer(source.parse);
   process_ = zel::MakeZel<CZelProcessData>(source.lensData);
 }
 
 zel::ZelRef<CZelObject> CZelPropertyServer::Clone() const {
   return zel::MakeZel<CZelPropertyServer>(
-      Source{stream_.get(), memory_.get(), file_.get(), atCapture_.get(), auxiliary_.get(), parse_.get(), nullptr},
+      Source{stream_.get(), memory_.get(), file_.get(), atCapture_.get(), defaults_.get(), parse_.get(), nullptr},
       values);
 }
 
@@ -62,7 +62,7 @@ void CZelPropertyServer::SetAttachedObject(const CZelObject* object) {
 ZelError CZelPropertyServer::GetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, void* data) {
   if (id & kZelPropertyIDForwardFlag) {
     id &= ~kZelPropertyIDForwardFlag;
-    if (auxiliary_) return auxiliary_->GetPropertyData(id, index, size, data);
+    if (defaults_) return defaults_->GetPropertyData(id, index, size, data);
   }
   switch (id) {
     case kZelPropertyRunThreadPriority:

@@ -23,7 +23,7 @@ class CZelPropertyServer : public ICZelPropertyContainer {
     CZelPropertyContainer* memory = nullptr;
     CZelPropertyContainer* file = nullptr;
     CZelPropertyContainer* atCapture = nullptr;
-    CZelPropertyContainer* auxiliary = nullptr;  // answers ids with kZelPropertyIDForwardFlag
+    CZelPropertyContainer* defaults = nullptr;  // answers ids with kZelPropertyIDForwardFlag
     CZelPropertyContainer* parse = nullptr;
     zel::ZelRef<CZelData> lensData;
   };
@@ -67,7 +67,7 @@ class CZelPropertyServer : public ICZelPropertyContainer {
   friend class zel::StageRun;
 
   zel::ZelRef<CZelStream> stream_;
-  zel::ZelRef<CZelPropertyContainer> memory_, file_, atCapture_, auxiliary_, parse_;
+  zel::ZelRef<CZelPropertyContainer> memory_, file_, atCapture_, defaults_, parse_;
   zel::ZelRef<CZelProcessData> process_;
   zel::ZelRef<CZelObject> attached_;
 };

@@ -13,7 +13,7 @@ using namespace zel::test;
 
 TEST(DevelopParameters, AReadJpegDevelopsWithNeutralSettings) {
   const auto photo = ReadPhoto(JpegPhoto());
-  const auto run = BuildDefaultDevelopParameters(*photo);
+  const auto run = BuildDevelopParameters(*photo);
   const auto size = Value<tagZelSize>(*run, kZelPropertyTrimmedSize);
   EXPECT_EQ(size.width, 64u);
   EXPECT_EQ(size.height, 48u);
@@ -32,13 +32,12 @@ TEST(DevelopParameters, AReadJpegDevelopsWithNeutralSettings) {
 
 TEST(DevelopParameters, TablesTravelBetweenThePhotoAndItsRuns) {
   const auto photo = ReadPhoto(JpegPhoto());
-  (void)BuildDefaultDevelopParameters(*photo);
+  (void)BuildDevelopParameters(*photo);
   const auto table = MakeZel<CZelObject>(kZelObjectType_Object);
-  const auto first = BuildDefaultDevelopParameters(*photo);
+  const auto first = BuildDevelopParameters(*photo);
   first->processData()->slot(ZelCacheSlot::HueAxisProfile).SetObject(table);
-  photo->process->KeepCachesOf(*first->processData());
-  EXPECT_EQ(BuildDefaultDevelopParameters(*photo)->processData()->slot(ZelCacheSlot::HueAxisProfile).object(),
-            table.get());
+  photo->process->TakeAllTablesFrom(*first->processData());
+  EXPECT_EQ(BuildDevelopParameters(*photo)->processData()->slot(ZelCacheSlot::HueAxisProfile).object(), table.get());
 }
 
 TEST(DevelopParameters, ARequestCanBringARecipeOfItsOwn) {
@@ -49,7 +48,7 @@ TEST(DevelopParameters, ARequestCanBringARecipeOfItsOwn) {
   ZelDevelopRequest request;
   request.recipe = recipe.get();
   EXPECT_EQ(Value<uint32_t>(*BuildDevelopParameters(*photo, request), kZelPropertyOrientation), 180u);
-  EXPECT_EQ(Value<uint32_t>(*BuildDefaultDevelopParameters(*photo), kZelPropertyOrientation), 90u);
+  EXPECT_EQ(Value<uint32_t>(*BuildDevelopParameters(*photo), kZelPropertyOrientation), 90u);
 }
 
 TEST(DevelopParameters, EmbeddedPicturesKeepOnlyWhatFollowsThemEverywhere) {
@@ -104,7 +103,7 @@ TEST(DevelopParameters, MarksAndDamageInTheBitDepthOfLevelsAreRemoved) {
     const auto photo = ReadPhoto(JpegPhoto());
     photo->memory = MakeZel<CZelRecipe>();
     Put(*photo->memory, kZelPropertyLevelRecord, stored);  // much shorter than a record
-    (void)BuildDefaultDevelopParameters(*photo);
+    (void)BuildDevelopParameters(*photo);
     EXPECT_EQ(Value<double>(*photo->memory, kZelPropertyLevelRecord), expected) << stored;
   }
 }

@@ -177,20 +177,20 @@ TEST(ProcessData, TablesLiveAsLongAsTheirSettings) {
   CZelObject* table = slot.object();
   slot.SetKey(1.5);
   EXPECT_EQ(slot.object(), table);
-  kept->KeepCachesOf(*run);
+  kept->TakeAllTablesFrom(*run);
 
   const auto next = zel::MakeZel<CZelProcessData>(), other = zel::MakeZel<CZelProcessData>();
   next->slot(ZelCacheSlot::ToneTable).SetKey(1.5);
   other->slot(ZelCacheSlot::ToneTable).SetKey(2.5);
-  next->TakeCachesFrom(*kept);
-  other->TakeCachesFrom(*kept);
+  next->TakeFittingTablesFrom(*kept);
+  other->TakeFittingTablesFrom(*kept);
   EXPECT_EQ(next->slot(ZelCacheSlot::ToneTable).object(), table);
   EXPECT_TRUE(other->slot(ZelCacheSlot::ToneTable).empty());
 
   next->SetColorSpace(2);
   EXPECT_TRUE(next->slot(ZelCacheSlot::ToneTable).empty());
   next->slot(ZelCacheSlot::ToneTable).SetKey(1.5);
-  next->TakeCachesFrom(*kept);
+  next->TakeFittingTablesFrom(*kept);
   EXPECT_TRUE(next->slot(ZelCacheSlot::ToneTable).empty());  // made for another colour space
   uint8_t buffer[16];
   EXPECT_EQ(next->GetPropertyData(kZelPropertyRunToneTable, 0, sizeof buffer, buffer), kZelError_DataMissing);

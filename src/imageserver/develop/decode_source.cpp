@@ -13,12 +13,13 @@ ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& s
                                           const CZelProcessImageInfo::Values& wanted, uint32_t halvings) {
   ZelImageAreaRecord area{};
   if (photo.parse->Get(prop::ImageArea, &area) != kZelError_None) throw CZelException(kZelError_NotAnImage);
-  if (area.validWidth == 0 || area.validHeight == 0) throw CZelException(kZelError_NullPointer);  // as other requests
+  if (area.validWidth == 0 || area.validHeight == 0)
+    throw CZelException(kZelError_NullPointer);  // the code of other requests for it
   CZelPropertyServer::Source layers;
   layers.stream = photo.stream.get();
-  layers.memory = &settingsForDecoding;  // in the place of both recipes
+  layers.memory = &settingsForDecoding;  // in the place of the memory and the file recipe
   layers.atCapture = photo.atCapture.get();
-  layers.auxiliary = photo.defaults.get();
+  layers.defaults = photo.defaults.get();
   layers.parse = photo.parse.get();
   layers.lensData = photo.cameraParameterData;
   const RunValues values{
@@ -64,19 +65,20 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
   const auto decoder = ZelCreateDevelopServer(run, photo.model);
   if (!decoder) throw CZelException(kZelError_OutOfMemory);
   const ZelError error = decoder->DecodeWholeSource(source.picture);
-  // Another program moved the picture while it was read: once more, from the place that the photo knows by now.
+  // Another program moved the picture while it was read. Whatever came of that, an error too, does not count: once
+  // more, from the place that the photo knows by now.
   if (PictureHasMoved(photo)) return DecodeSource(photo, request, progress, halvings);
   if (error != kZelError_None) {
-    TakeDecodeFailure(photo, *run);
+    NoteDecodeFailure(photo, *run);
     throw CZelException(error);
   }
   if (!photo.facts.isRaw()) CheckSize(*source.picture, photo, halvings);
-  source.picture->workingCopy = source.store ? 0 : 1;
+  source.picture->workingCopy = source.store ? 0 : 1;  // 1: the develop may change it
   if (source.store) source.store->Keep(source.key, source.picture, halvings);
   return source;
 }
 
-void TakeDecodeFailure(PhotoState& photo, CZelPropertyServer& run) {
+void NoteDecodeFailure(PhotoState& photo, CZelPropertyServer& run) {
   if (run.GetOr(prop::RunDecodeFailed, 0) == 1) EnsureProcessData(photo).SetIfHeld(prop::RunDecodeFailed, 1);
 }
 

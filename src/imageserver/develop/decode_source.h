@@ -21,6 +21,6 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
                     uint32_t halvings = 0);
 
 // After a run that failed: the photo tells its host when the RAW data were at fault.
-void TakeDecodeFailure(PhotoState& photo, CZelPropertyServer& run);
+void NoteDecodeFailure(PhotoState& photo, CZelPropertyServer& run);
 
 }  // namespace zel

@@ -18,10 +18,10 @@ namespace {
 using Image = ZelRef<CZelImage>;
 using Images = ZelRef<CZelImageArray>;
 
-// Hosts may change what they get, so it shares its pixels with nothing.
+// Hosts may change what they get, so they get no view of another picture.
 Image WithOwnPixels(const Image& image) {
   Image own = image->IsView() ? image->Duplicate() : image;
-  own->processingRecord = image->processingRecord;
+  own->processingRecord = image->processingRecord;  // which a duplicate lacks
   own->workingCopy = 0;
   return own;
 }
@@ -35,23 +35,152 @@ class ArrayRequest {
  public:
   ArrayRequest(PhotoMoment& photo, const ZelDevelopRequest& request, CZelImageArray& inputs)
       : photo_(photo), request_(request), inputs_(inputs) {}
-  Images Run();
+
+  Images Run() {
+    if (request_.sequence == kZelProcessSequenceType_Photodiodes && photo_.facts.dualPhotodiode != 0) {
+      RunPhotodiodeLevel();
+    } else if (request_.sequence == kZelProcessSequenceType_PartAdjustment) {
+      const bool isBeforePainting = request_.level == kZelProcessLV_1st || request_.level == kZelProcessLV_2nd;
+      isBeforePainting ? MakePicturesToPaintOn() : PaintAdjustments();
+    } else if (request_.sequence == kZelProcessSequenceType_ColorMoire) {
+      AddPictureWithoutMoire();
+    } else {
+      DevelopOne();
+    }
+    return std::move(made_);
+  }
 
  private:
-  void RunPhotodiodeLevel();
-  void DevelopPhotodiodeStage();
-  void AdjustParts();
-  void AdjustPartsInLevels();
-  void AddPictureWithoutMoire();
-  void DevelopOne();
+  void Append(const Image& image) {
+    if (!image) return;
+    if (!made_) made_ = MakeZel<CZelImageArray>();
+    made_->Append(WithOwnPixels(image));
+  }
+  void AppendAll(const Images& images) {
+    for (const Image& image : *images) Append(image);
+  }
 
-  Image Develop(CZelImage* input, kZelProcessLV level, CZelObject* extra = nullptr);
-  void AttachInputs();
-  Images FurtherInputs() const;
-  Image WithoutMoire(CZelImage& picture) const;
-  bool PaintsWithoutMoire() const;
-  void Append(const Image& image);
-  void AppendAll(const Images& images);
+  // Without an input the photo's own full view is developed. What comes beside the picture goes into the array first.
+  Image Develop(CZelImage* input, kZelProcessLV level, CZelObject* extra = nullptr) {
+    Images beside;
+    ZelDevelopRequest request = request_;
+    request.source = input ? static_cast<kZelImageSrc>(input->imageSource) : kZelImageSrc_FullView;
+    request.level = level;
+    request.input = input;
+    request.extra = extra;
+    request.images = &beside;
+    Image developed = RunProcessImage(photo_, request);
+    if (beside) AppendAll(beside);
+    return developed;
+  }
+
+  // On a copy of the host's information, which other threads may use at the same time.
+  void AttachInputs() {
+    ownInfo_ = CloneOf(*request_.info);
+    request_.info = ownInfo_.get();
+    request_.info->attachedInput = ZelRef<CZelObject>::Retain(&inputs_);
+  }
+
+  // ---- second photodiodes ----
+
+  // The first level measures the shot, the second aims the sharpening as the settings want it, and the others develop
+  // what the second made. A number that is no level makes nothing.
+  void RunPhotodiodeLevel() {
+    switch (request_.level) {
+      case kZelProcessLV_1st:
+        return AppendAll(RunMeasuringStage(photo_, request_, inputs_));
+      case kZelProcessLV_2nd:
+        return AppendAll(RunAimingStage(photo_, request_, inputs_));
+      case kZelProcessLV_All:
+      case kZelProcessLV_3rd:
+        return DevelopPhotodiodeStage();
+    }
+  }
+
+  void DevelopPhotodiodeStage() {
+    CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage);
+    if (!stage) throw CZelException(kZelError_NullPointer);
+    AttachInputs();
+    request_.info->values.processingRecord = stage->processingRecord;
+    request_.sequence = kZelProcessSequenceType_Normal;
+    const Image developed = Develop(stage, kZelProcessLV_All);
+    made_ = nullptr;  // without what came beside the picture
+    Append(developed);
+  }
+
+  // ---- part adjustments ----
+
+  // A copy, as a host may change its array meanwhile.
+  Images FurtherInputs() const {
+    const auto further = MakeZel<CZelImageArray>();
+    for (uint32_t i = 1; i < inputs_.Count(); ++i) further->Append(*inputs_.Item(i));
+    return further;
+  }
+
+  // Level 1 is developed from the decoded picture, and level 2 turns what level 1 made. Further inputs (the picture
+  // without moire, or masks) were made from a level 1 already, so both levels only turn them.
+  void MakePicturesToPaintOn() {
+    made_ = MakeZel<CZelImageArray>();
+    const Images further = FurtherInputs();
+    // Hosts know level 1 to answer the further pictures alone. The first one is developed all the same: what cannot be
+    // developed fails here, and the photo keeps the tables for level 2.
+    const Image developed = Develop(FirstOf(inputs_), request_.level);
+    if (request_.level == kZelProcessLV_2nd) Append(developed);
+    for (const Image& input : *further)
+      if (input) Append(Develop(input.get(), kZelProcessLV_2nd));
+  }
+
+  // The first further input is the same picture without moire: the last group of adjustments is painted from that.
+  // Level 3 paints without it; hosts know it so.
+  void PaintAdjustments() {
+    const Images further = request_.level == kZelProcessLV_All ? FurtherInputs() : nullptr;
+    Append(Develop(FirstOf(inputs_), request_.level, further.get()));
+  }
+
+  // ---- pictures without moire ----
+
+  Image WithoutMoire(CZelImage& picture) const {
+    constexpr int32_t kStrongest = 5;
+    const auto run = BuildDevelopParameters(photo_);
+    run->progress = request_.info->progress;
+    StepChain chain(run);
+    auto& step = chain.Add<CZelColorMoireReductionProc>();
+    step.fixedLevel = kStrongest;
+    step.wholePicture = true;
+    return WithOwnPixels(
+        chain.Run(*CZelImage::CreateView(picture)));  // a view, so that the step leaves `picture` alone
+  }
+
+  void AddPictureWithoutMoire() {
+    CZelImage* picture = FirstOf(inputs_);
+    if (!picture) return;
+    // The answer is the host's own array, which may hold the second picture already.
+    if (inputs_.Count() == 1) inputs_.Append(WithoutMoire(*picture));
+    made_ = Images::Retain(&inputs_);
+  }
+
+  // Hosts know it by these words at 1, though other numbers show the group too.
+  bool IsMoireGroupOn() const {
+    ZelPartAdjustmentState state{};
+    return ReadValue(photo_, prop::PartAdjustmentState, &state) == kZelError_None && state[kZelMoireGroup] == 1 &&
+           state[kZelPartGroupCount + kZelMoireGroup] == 1;
+  }
+
+  // ---- all other kinds of work ----
+
+  void DevelopOne() {
+    CZelImage* input = FirstOf(inputs_);
+    CZelCombinedRecipe settings(LayersOf(photo_, request_));
+    if (UsesPhotodiodeMaps(request_.sequence, request_.level) && ZelUsesSecondPhotodiodes(settings)) {
+      // A host may have run the stages of the second photodiodes itself. Then their main picture is developed, and the
+      // run finds their maps among the attached inputs.
+      if (CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage)) input = stage;
+      AttachInputs();
+    }
+    const Image developed = Develop(input, request_.level);  // gives `photo_` the settings of the request, too
+    Append(developed);
+    if (developed && developed->channels >= 3 && IsMoireGroupOn()) Append(WithoutMoire(*developed));
+  }
 
   PhotoMoment& photo_;
   ZelDevelopRequest request_;
@@ -59,142 +188,6 @@ class ArrayRequest {
   ZelRef<CZelProcessImageInfo> ownInfo_;
   Images made_;
 };
-
-void ArrayRequest::Append(const Image& image) {
-  if (!image) return;
-  if (!made_) made_ = MakeZel<CZelImageArray>();
-  made_->Append(WithOwnPixels(image));
-}
-void ArrayRequest::AppendAll(const Images& images) {
-  for (const Image& image : *images) Append(image);
-}
-
-// Without an input the photo's own full view is developed. What comes beside the picture goes into the array first.
-Image ArrayRequest::Develop(CZelImage* input, kZelProcessLV level, CZelObject* extra) {
-  Images beside;
-  ZelDevelopRequest request = request_;
-  request.source = input ? static_cast<kZelImageSrc>(input->imageSource) : kZelImageSrc_FullView;
-  request.level = level;
-  request.input = input;
-  request.extra = extra;
-  request.images = &beside;
-  Image developed = RunProcessImage(photo_, request);
-  if (beside) AppendAll(beside);
-  return developed;
-}
-
-// On a copy of the host's information, which other threads may use at the same time.
-void ArrayRequest::AttachInputs() {
-  ownInfo_ = CloneOf(*request_.info);
-  request_.info = ownInfo_.get();
-  request_.info->attachedInput = ZelRef<CZelObject>::Retain(&inputs_);
-}
-
-// The first level measures the shot, the second aims the sharpening as the settings want it, and the others develop
-// what the second made. A number that is no level makes nothing.
-void ArrayRequest::RunPhotodiodeLevel() {
-  switch (request_.level) {
-    case kZelProcessLV_1st:
-      return AppendAll(RunMeasuringStage(photo_, request_, inputs_));
-    case kZelProcessLV_2nd:
-      return AppendAll(RunAimingStage(photo_, request_, inputs_));
-    case kZelProcessLV_All:
-    case kZelProcessLV_3rd:
-      return DevelopPhotodiodeStage();
-  }
-}
-
-void ArrayRequest::DevelopPhotodiodeStage() {
-  CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage);
-  if (!stage) throw CZelException(kZelError_NullPointer);
-  AttachInputs();
-  request_.info->values.processingRecord = stage->processingRecord;
-  request_.sequence = kZelProcessSequenceType_Normal;
-  const Image developed = Develop(stage, kZelProcessLV_All);
-  made_ = nullptr;  // without what came beside the picture
-  Append(developed);
-}
-
-// A copy, as a host may change its array meanwhile.
-Images ArrayRequest::FurtherInputs() const {
-  const auto further = MakeZel<CZelImageArray>();
-  for (uint32_t i = 1; i < inputs_.Count(); ++i) further->Append(*inputs_.Item(i));
-  return further;
-}
-
-// All in one go. The first further input is the same picture without moire: the last group of adjustments is painted
-// from that. Hosts know a third level, which paints without it.
-void ArrayRequest::AdjustParts() {
-  const Images further = request_.level == kZelProcessLV_All ? FurtherInputs() : nullptr;
-  Append(Develop(FirstOf(inputs_), request_.level, further.get()));
-}
-
-// The first level answers only the further inputs. It develops the picture all the same: what cannot be developed fails
-// here, and the photo keeps the tables for the second level.
-void ArrayRequest::AdjustPartsInLevels() {
-  const Images further = FurtherInputs();
-  const Image developed = Develop(FirstOf(inputs_), request_.level);
-  if (request_.level == kZelProcessLV_2nd) Append(developed);
-  if (!made_) made_ = MakeZel<CZelImageArray>();
-  // Further inputs are only turned, at both levels. That is what the second one does.
-  for (const Image& input : *further)
-    if (input) Append(Develop(input.get(), kZelProcessLV_2nd));
-}
-
-Image ArrayRequest::WithoutMoire(CZelImage& picture) const {
-  constexpr int32_t kStrongest = 5;
-  const auto run = BuildDefaultDevelopParameters(photo_);
-  run->progress = request_.info->progress;
-  StepChain chain(run);
-  auto& step = chain.Add<CZelColorMoireReductionProc>();
-  step.fixedLevel = kStrongest;
-  step.wholePicture = true;
-  return WithOwnPixels(chain.Run(*CZelImage::CreateView(picture)));  // the step may not change a view
-}
-
-void ArrayRequest::AddPictureWithoutMoire() {
-  CZelImage* picture = FirstOf(inputs_);
-  if (!picture) return;
-  // The answer is the host's own array, which may hold the second picture already.
-  if (inputs_.Count() == 1) inputs_.Append(WithoutMoire(*picture));
-  made_ = Images::Retain(&inputs_);
-}
-
-bool ArrayRequest::PaintsWithoutMoire() const {
-  ZelPartAdjustmentState state{};
-  if (ReadValue(photo_, prop::PartAdjustmentState, &state) != kZelError_None) return false;
-  const uint32_t hasStrokes = state[kZelMoireGroup], isSwitchedOn = state[kZelPartGroupCount + kZelMoireGroup];
-  return hasStrokes == 1 && isSwitchedOn == 1;
-}
-
-void ArrayRequest::DevelopOne() {
-  CZelImage* input = FirstOf(inputs_);
-  if (UsesPhotodiodeMaps(request_.sequence, request_.level)) {
-    CZelCombinedRecipe settings(LayersOf(photo_, request_));
-    if (ZelIsDvSettingActive(settings)) {
-      // A host can have run the stages of the second photodiodes: their picture is developed, with the maps beside it.
-      if (CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage)) input = stage;
-      AttachInputs();
-    }
-  }
-  const Image developed = Develop(input, request_.level);
-  Append(developed);
-  if (developed && developed->channels >= 3 && PaintsWithoutMoire()) Append(WithoutMoire(*developed));
-}
-
-Images ArrayRequest::Run() {
-  if (request_.sequence == kZelProcessSequenceType_Photodiodes && photo_.facts.dualPhotodiode != 0) {
-    RunPhotodiodeLevel();
-  } else if (request_.sequence == kZelProcessSequenceType_PartAdjustment) {
-    const bool inLevels = request_.level == kZelProcessLV_1st || request_.level == kZelProcessLV_2nd;
-    inLevels ? AdjustPartsInLevels() : AdjustParts();
-  } else if (request_.sequence == kZelProcessSequenceType_ColorMoire) {
-    AddPictureWithoutMoire();
-  } else {
-    DevelopOne();
-  }
-  return std::move(made_);
-}
 
 }  // namespace
 

@@ -19,7 +19,7 @@ bool ShowsPart(const CZelImage* input) {
                    input->develop.requestedRect.height < input->develop.sourceSize.height);
 }
 
-// Hosts know finished pictures of compact cameras with margins, and those of system cameras without.
+// Hosts know finished pictures with margins, but not those of system cameras or of the legacy engine.
 bool IsFinishedOfCompactCamera(const PhotoState& photo, const ZelDevelopRequest& request) {
   const uint32_t model = photo.parse->GetOr(prop::ModelKey, photo.facts.modelID);
   return request.sequence == kZelProcessSequenceType_Normal && request.level != kZelProcessLV_1st &&
@@ -27,18 +27,18 @@ bool IsFinishedOfCompactCamera(const PhotoState& photo, const ZelDevelopRequest&
 }
 
 bool GetsMargins(const PhotoState& photo, const ZelDevelopRequest& request, double scale) {
-  const bool isLaterPreview = ZelIsFastPreviewLaterLevel(request.sequence, request.level);
-  if (isLaterPreview && ShowsPart(request.input)) return false;
-  if (!isLaterPreview && !IsFinishedOfCompactCamera(photo, request)) return false;
-  // A preview of up to half the size is made from a reduced source; any other picture is reduced once it is finished.
-  // That mixes the margins into its edge, and those of a straightened photo can hold the dark of the empty corners.
-  const bool isReducedLast = !isLaterPreview || scale > 0.5;
-  return !isReducedLast || CZelCombinedRecipe(LayersOf(photo, request)).GetOr(prop::FineRotation, 0) == 0;
+  const bool isFinishedPreview = ZelIsFastPreviewLaterLevel(request.sequence, request.level);
+  if (isFinishedPreview ? ShowsPart(request.input) : !IsFinishedOfCompactCamera(photo, request)) return false;
+  const bool hasReducedSource = isFinishedPreview && scale <= 0.5;
+  if (hasReducedSource) return true;
+  // Any other picture is reduced once it is finished. That mixes the margins into its edge, and those of a straightened
+  // photo can hold the dark of the empty corners.
+  return CZelCombinedRecipe(LayersOf(photo, request)).GetOr(prop::FineRotation, 0) == 0;
 }
 
 // How many pixels of the photo make a margin: so many that they are almost whole pixels of the picture too, or it would
 // show its part a little beside its place. Even, as the cells of the sensor are.
-int32_t MarginAt(double scale) {
+int32_t MarginThatFits(double scale) {
   constexpr int32_t kLeast = 16, kMost = 32;
   const auto aside = [scale](int32_t margin) { return std::abs(margin * scale - std::round(margin * scale)); };
   int32_t best = kLeast;
@@ -51,7 +51,7 @@ int32_t MarginAt(double scale) {
 // how wide the margins are in the picture.
 void WidenAxis(int32_t& start, int32_t& length, uint32_t full, double scale, uint32_t& before, uint32_t& after) {
   if (static_cast<uint32_t>(length) >= full) return;
-  const int32_t margin = MarginAt(scale);
+  const int32_t margin = MarginThatFits(scale);
   if (start > margin) {
     start -= margin;
     length += margin;
@@ -72,7 +72,7 @@ Margins AddMargins(const PhotoState& photo, ZelDevelopRequest& request) {
   const bool isReduced = scaleX < 1.0 || scaleY < 1.0;
   if (!isReduced || !GetsMargins(photo, request, std::max(scaleX, scaleY))) return {};
   tagZelSize full{};
-  Check(ZelGetComputedPropertyData(LayersOf(photo, request), ZelTrimIndexToPropertyId(request.source),
+  Check(ZelGetComputedPropertyData(LayersOf(photo, request), ZelSizePropertyOfSource(request.source),
                                    kZelSizeIndex_Full, sizeof full, &full));
   Margins margins;
   WidenAxis(rect.x, rect.width, full.width, scaleX, margins.left, margins.right);

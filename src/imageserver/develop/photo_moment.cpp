@@ -11,14 +11,14 @@ PhotoMoment::PhotoMoment(PhotoState& photo, const ReadyScope&)
     LeavePlayedFrame(*this);
     Check(Refresh(*this));
   }
-  // Not while a save runs, which has looked at this count and believes that nobody reads.
+  // Waits for a save that runs: it has looked at this count, and believes that nobody reads.
   const LockScope scope(*fileUse->lock);
   ++fileUse->requests;
 }
 
 // Also after a failure: the tables that were made until then are good, and the file may have turned out damaged.
 PhotoMoment::~PhotoMoment() {
-  --fileUse->requests;
+  --fileUse->requests;  // without the lock, as a save may well believe that somebody still reads
   BestEffort(Guarded([this] {
     HandBack();
     return kZelError_None;
@@ -26,7 +26,7 @@ PhotoMoment::~PhotoMoment() {
 }
 
 // Whether the photo can use what was made for this copy. It cannot once it shows another frame or HDR mode, or has new
-// lens data or looks, which bring new process data with them. While its file is away it may know no frame.
+// lens data or looks, which bring new process data with them. It may have no parse data while its file is away.
 bool PhotoMoment::StillFitsPhoto() const {
   const auto frameOf = [](const PhotoState& shown) { return shown.parse->GetOr(prop::ParsedFrameIndex, 0); };
   return photo_.parse && photo_.process.get() == processOfPhoto_.get() && !photo_.status.showsPlayedFrame &&
@@ -39,13 +39,13 @@ void PhotoMoment::HandBackTables() {
   if (process->prepared) {  // else no develop has made any
     tables.SetColorSpace(process->colorSpace());
     tables.SetRawStageSetting(process->rawStageSetting());
-    tables.KeepCachesOf(*process);
+    tables.TakeAllTablesFrom(*process);
   }
   process->CopyAllTo(tables);  // the single values
 }
 
-// What a restoration found out about the photo is one of its settings from then on. The request may have restored with
-// other settings than those of the photo, which have to want it too.
+// What a restoration found out about the photo becomes one of its settings. These have to want a restoration too, as
+// the request may have had others.
 void PhotoMoment::HandBackAnalysis() {
   constexpr ZelPropertyID kAnalysis = kZelPropertyRestorationAnalysis;
   const auto* made = memory->GetObject<CZelObject>(kAnalysis);

@@ -14,20 +14,20 @@ ZelRef<CZelPropertyServer> ParametersOfStage(PhotoState& photo, const ZelDevelop
   ZelDevelopRequest stage;
   stage.sequence = kZelProcessSequenceType_Photodiodes;
   stage.level = level;
-  stage.recipe = request.recipe ? request.recipe : request.info->recipe.get();  // and nothing else of its information
-  stage.prepare = false;                                                        // the stages work on the plain samples
+  stage.recipe = request.recipe ? request.recipe : request.info->recipe.get();
+  stage.prepare = false;  // the stages work on the plain samples
   return BuildDevelopParameters(photo, stage);
 }
 
 }  // namespace
 
 Images RunMeasuringStage(PhotoState& photo, const ZelDevelopRequest& request, const CZelImageArray& inputs) {
-  return BuildSpecialProcessingImages(ParametersOfStage(photo, request, kZelProcessLV_1st), inputs);
+  return MeasureSecondPicture(ParametersOfStage(photo, request, kZelProcessLV_1st), inputs);
 }
 
 Images RunAimingStage(PhotoState& photo, const ZelDevelopRequest& request, const CZelImageArray& inputs) {
   const auto run = ParametersOfStage(photo, request, kZelProcessLV_2nd);
-  RefuseOtherPhotodiodeSettings(*run);
+  RefusePhotodiodeSettingsButSharpening(*run);  // the measuring depends on none of them
   Images made = AimPhotodiodeSharpening(*run, inputs);
   request.info->values.processingRecord = ZelFindImageInArray(made.get(), kImageKind_Stage)->processingRecord;
   return made;

@@ -57,7 +57,6 @@ class PipelineRun {
   void BuildParameters();
   void PrepareSteps();
   void LendShrinkImage();
-  void PrepareShrinkImage(CZelDevelopServer& develop);
   Image MakePicture(CZelDevelopServer& develop);
   void TakeResults(ZelError result);
   void Describe(CZelImage& picture) const;
@@ -86,15 +85,15 @@ void PipelineRun::ChooseSource() {
   convert(request_.rect.y, request_.rect.height, static_cast<double>(to.height) / from.height);
 }
 
-// What a GPU module cannot do is developed without it, also when the host insists on the GPU.
+// What a GPU module cannot do is developed without it, also when the host insists on the GPU (mode 1) and would get no
+// picture if that failed. In mode 2 the develop itself goes on without the GPU then.
 uint32_t PipelineRun::GpuMode() const {
   const CZelProcessImageInfo::Values& wanted = request_.info->values;
   if (wanted.gpuAccelerationMode == 0 || wanted.imageReductionMode != 0 || request_.source != kZelImageSrc_FullView ||
       run_->GetOr(prop::RawSizeCode, kFullRawSize) != kFullRawSize || run_->GetOr(prop::IsLegacyEngineModel, 0) != 0)
     return 0;
-  constexpr uint32_t kGpuOrNoPicture = 1;  // in mode 2 the develop itself goes on without the GPU when that fails
-  const bool isBeyondGpu = wanted.gpuAccelerationMode == kGpuOrNoPicture && HasLevelsFarAboveThoseShot(*run_);
-  return isBeyondGpu ? 0 : wanted.gpuAccelerationMode;
+  if (wanted.gpuAccelerationMode == 1 && HasLevelsFarAboveThoseShot(*run_)) return 0;  // hosts know it so
+  return wanted.gpuAccelerationMode;
 }
 
 void PipelineRun::BuildParameters() {
@@ -110,7 +109,7 @@ void PipelineRun::BuildParameters() {
   process.SetIfHeld(prop::RunSIMDPriority, static_cast<int32_t>(wanted.simdPriority));
   process.SetIfHeld(kZelPropertyRunProcessingRecord, wanted.processingRecord);
   // Refuses now what the develop would find no place for in the source.
-  if (const ZelPropertyID sizeId = ZelTrimIndexToPropertyId(request_.source); sizeId != 0)
+  if (const ZelPropertyID sizeId = ZelSizePropertyOfSource(request_.source); sizeId != 0)
     Check(ZelCalcSourceRectForOutputRect(*run_, sizeId, request_.rect, request_.outputSize, nullptr, nullptr));
 }
 
@@ -122,15 +121,10 @@ void PipelineRun::LendShrinkImage() {
   if (sourceKey_ == photo_.kept.shrinkKey) run_->shrinkImage = photo_.kept.shrinkImage;
 }
 
-// For hosts that want the first move of a slider to be as quick as the later ones.
-void PipelineRun::PrepareShrinkImage(CZelDevelopServer& develop) {
-  if (request_.input && !run_->shrinkImage) run_->shrinkImage = develop.MakeOhyearShrinkImage(request_.input);
-}
-
 ZelRef<CZelImage> PipelineRun::MakePicture(CZelDevelopServer& develop) {
   Image picture;
   const ZelError developed = develop.ProcessImage(request_.input, picture, request_.extra, request_.images, GpuMode());
-  // A host may stop a develop with any code, also with the one for damaged files.
+  // This code tells of damaged data, but a host may stop a develop with any code, also with this one.
   foundDamage_ = developed == kZelError_NotAnImage && run_->reports.stopCode() == kZelError_None;
   Check(developed);
   const ProgressTarget& host = request_.info->progress;
@@ -148,8 +142,8 @@ void PipelineRun::PrepareSteps() {
   const bool restores = request_.sequence == kZelProcessSequenceType_CVX;
   if (restores && run_->IsOn(prop::RestorationAmount)) Check(AttachLensObject(*run_, *run_->parseData()));
   const bool develops = !restores && request_.sequence != kZelProcessSequenceType_Decode;
-  if (develops && request_.source == kZelImageSrc_FullView && ZelIsDvSettingActive(*run_))
-    RefuseOtherPhotodiodeSettings(*run_);
+  if (develops && request_.source == kZelImageSrc_FullView && ZelUsesSecondPhotodiodes(*run_))
+    RefusePhotodiodeSettingsButSharpening(*run_);
 }
 
 // What later requests need of a run, also of one that failed.
@@ -158,14 +152,14 @@ void PipelineRun::TakeResults(ZelError result) {
     photo_.kept.shrinkImage = run_->shrinkImage;
     photo_.kept.shrinkKey = sourceKey_;
   }
-  // The full view did decode, which gave the run its input, but holds damaged data: there is nothing to develop in this
-  // photo, and its settings go. They stay when a source does not decode, or only a preview or thumbnail is damaged.
+  // With an input, the full view did decode, but to damaged data: there is nothing to develop in this photo, and its
+  // settings go. They stay when a source does not decode, or only a preview or thumbnail is damaged.
   if (foundDamage_ && request_.input && request_.source == kZelImageSrc_FullView) {
     photo_.status.developable = false;
     DropAllSettings(photo_);
   }
   if (result != kZelError_None) {
-    TakeDecodeFailure(photo_, *run_);
+    NoteDecodeFailure(photo_, *run_);
     return;
   }
   if (request_.sequence == kZelProcessSequenceType_CVX) {
@@ -194,7 +188,8 @@ void PipelineRun::Describe(CZelImage& picture) const {
 ZelRef<CZelImage> PipelineRun::Develop() {
   const bool prepareOnly = request_.sequence == kZelProcessSequenceType_PrepareHilightShadowParameter;
   isRawDevelop_ = photo_.facts.isRaw() && !ZelIsEmbeddedImageSource(request_.source);
-  // What is prepared is the shrink image. Thumbnails are developed without one.
+  // The shrink image is prepared, for hosts that want the first move of a slider to be as quick as the later ones.
+  // Thumbnails are developed without one.
   if (prepareOnly && (!isRawDevelop_ || request_.source == kZelImageSrc_Thumbnail)) return nullptr;
   if (request_.rect.width == 0 || request_.rect.height == 0 || request_.outputSize.width == 0 ||
       request_.outputSize.height == 0)
@@ -214,10 +209,10 @@ ZelRef<CZelImage> PipelineRun::Develop() {
 
   Image picture;
   const ZelError result = Guarded([&] {
-    if (prepareOnly) {
-      PrepareShrinkImage(*develop);
-    } else {
+    if (!prepareOnly) {
       picture = MakePicture(*develop);
+    } else if (request_.input && !run_->shrinkImage) {  // hosts have to give the decoded picture
+      run_->shrinkImage = develop->MakeShrinkImage(request_.input);
     }
     return kZelError_None;
   });

@@ -37,7 +37,8 @@ bool HasProportionsOf(const tagZelSize& area, const tagZelSize& size) {
 // ---- sizes of the first level of a preview ----
 // Later levels measure it by one scale, so it needs the proportions of the area that it shows:
 // - A usual preview is developed in such a size (InProportion).
-// - A half preview gets whatever size the host asked for. The next level begins by giving it its proportions back
+// - A half preview is developed at half of the whole photo, also when it shows only a part of it: hosts know it so.
+//   Then it gets whatever size the host asked for, if any, and the next level begins by giving it its proportions back
 //   (WithProportionsRestored).
 
 // `asked` where it has the proportions of `area`, else the smallest size that has them and whose long and short side
@@ -92,7 +93,7 @@ class ImageRequest {
   PhotoMoment& photo_;
   ZelDevelopRequest request_;
   ZelRef<CZelRecipe> withoutGeometry_;  // the recipe of a first level
-  tagZelSize fullSize_{};  // of the picture asked for; known for first levels and where the host left something open
+  tagZelSize halfOfPhoto_{};            // of `request_.source`; known for first levels of previews
 };
 
 // Whatever the host left open means all of the picture that it asks for, at the size in which that is developed.
@@ -103,14 +104,16 @@ void ImageRequest::Complete() {
     request_.sequence = kZelProcessSequenceType_FastPreview;
   bool isQuarterTurned = false;
   if (IsFirstLevelOfPreview()) {
-    isQuarterTurned = CZelCombinedRecipe(LayersOf(photo_, request_)).GetOr(prop::Orientation, 0) % 180 != 0;
-    withoutGeometry_ = WithoutGeometry(*LayersOf(photo_, request_).memory);
+    const ZelLayers layers = LayersOf(photo_, request_);
+    isQuarterTurned = CZelCombinedRecipe(layers).GetOr(prop::Orientation, 0) % 180 != 0;
+    withoutGeometry_ = WithoutGeometry(*layers.memory);
     request_.recipe = withoutGeometry_.get();
   }
   const bool whole = IsNothing(request_.rect), anySize = request_.outputSize.width == 0;
   if (whole || anySize || IsFirstLevelOfPreview()) {
-    fullSize_ = ShownSize(LayersOf(photo_, request_), request_.source);
-    if (whole) request_.rect = {0, 0, static_cast<int32_t>(fullSize_.width), static_cast<int32_t>(fullSize_.height)};
+    const tagZelSize full = ShownSize(LayersOf(photo_, request_), request_.source);
+    halfOfPhoto_ = {std::max(full.width / 2, 1u), std::max(full.height / 2, 1u)};
+    if (whole) request_.rect = {0, 0, static_cast<int32_t>(full.width), static_cast<int32_t>(full.height)};
     if (anySize) request_.outputSize = SizeOf(request_.rect);
   }
   const tagZelSize area = SizeOf(request_.rect), asked = request_.outputSize;
@@ -138,11 +141,8 @@ Image ImageRequest::Run() {
   constexpr uint32_t kReduceFinished = 1;
   const bool isReducedLast =
       request_.level == kZelProcessLV_1st && request_.info->values.imageReductionMode == kReduceFinished;
-  if (isHalf) {  // whatever part of the photo it shows
-    request_.outputSize = {std::max(fullSize_.width / 2, 1u), std::max(fullSize_.height / 2, 1u)};
-  } else if (isReducedLast) {
-    request_.outputSize = area;
-  }
+  if (isReducedLast) request_.outputSize = area;
+  if (isHalf) request_.outputSize = halfOfPhoto_;
   Image output = DevelopInStages(photo_, request_);
   if (!output) return nullptr;
 
@@ -152,9 +152,11 @@ Image ImageRequest::Run() {
     output->scale = static_cast<double>(wanted.width) / area.width;
     output->develop.outputWidth = wanted.width;
     output->develop.outputHeight = wanted.height;
-    output->processRatio = kZelProcessRatio_Full;  // as hosts know it of resized half previews, whatever their scale
-    if (isReducedLast)
-      Check(ZelSelectProcessRatio(request_.rect, wanted.width, &output->processRatio, nullptr, /*forceHalf=*/false));
+    if (isReducedLast) {
+      Check(ZelSelectProcessRatio(request_.rect, wanted.width, &output->processRatio, nullptr, /*atLeastHalf=*/false));
+    } else {
+      output->processRatio = kZelProcessRatio_Full;  // hosts know it so of half previews, whatever their size
+    }
   }
   // A source keeps the kind by which requests with arrays of pictures find it.
   const bool isSource =
@@ -170,7 +172,7 @@ int32_t WorkersForRequest(const PhotoState& photo, const ZelDevelopRequest& requ
   const int32_t workers = WorkersFor(wanted.threadPriority.value_or(kUsualPriority), threads);
   if (threads >= 0) return workers;  // the host has chosen
   tagZelSize size{};
-  const ZelError error = ZelGetComputedPropertyData(LayersOf(photo, request), ZelTrimIndexToPropertyId(request.source),
+  const ZelError error = ZelGetComputedPropertyData(LayersOf(photo, request), ZelSizePropertyOfSource(request.source),
                                                     kZelSizeIndex_Stored, sizeof size, &size);
   return error != kZelError_None ? workers : std::min(workers, WorkersForSize({size.width, size.height}));
 }
@@ -229,16 +231,4 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   if (readsElsewhere && PictureHasMoved(photo)) return RunProcessImage(photo, asked);
   Check(error);
   return picture;
-}
-
-Image zel::DevelopFullView(PhotoState& photo, kZelProcessSequenceType sequence, CZelProcessImageInfo& info) {
-  Image image = RunProcessImage(photo, {.sequence = sequence, .rect = {}, .outputSize = {}, .info = &info});
-  if (!image) throw CZelException(kZelError_PartMissing);
-  return image;
-}
-
-ZelRef<CZelProcessImageInfo> zel::SetUpInformation(const CZelProcessImageInfo* request) {
-  auto info = MakeZel<CZelProcessImageInfo>();
-  if (request) info->progress = request->progress;
-  return info;
 }

@@ -9,13 +9,7 @@ namespace zel {
 
 // Null for kinds of work that only prepare values.
 ZelRef<CZelImage> RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request);
-// One of several requests that have to see the same photo.
+// One of several requests that have to see the same photo. `photo` takes over the settings of `request.info`, if any.
 ZelRef<CZelImage> RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& request);
-// All of the full view at its full size.
-ZelRef<CZelImage> DevelopFullView(PhotoState& photo, kZelProcessSequenceType sequence, CZelProcessImageInfo& info);
-
-// For develops that the engine makes for itself: the host's progress callback and nothing else of its request, which
-// may be null.
-ZelRef<CZelProcessImageInfo> SetUpInformation(const CZelProcessImageInfo* request);
 
 }  // namespace zel

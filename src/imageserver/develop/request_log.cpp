@@ -13,7 +13,8 @@ namespace {
 
 std::atomic<bool> timing{false};
 
-// Programs that read the log know two kinds of work as unknown, although they have names.
+// ZelProcessSequenceTypeName answers "Unknown ..." for codes without a name. Programs that read the log know two more
+// kinds of work as unknown.
 const char* SequenceName(uint32_t type) {
   const char* name = ZelProcessSequenceTypeName(type);
   const bool hasName = !std::string_view(name).starts_with("Unknown") && type != kZelProcessSequenceType_RGBClick &&
@@ -21,7 +22,9 @@ const char* SequenceName(uint32_t type) {
   return hasName ? name : "kZelProcessSequenceType_Unknown";
 }
 
-const char* LevelName(uint32_t level) { return level > 3 ? "kZelProcessLV_Unknown" : ZelProcessLVName(level); }
+const char* LevelName(uint32_t level) {
+  return level > kZelProcessLV_3rd ? "kZelProcessLV_Unknown" : ZelProcessLVName(level);
+}
 
 }  // namespace
 

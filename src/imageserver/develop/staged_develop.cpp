@@ -51,8 +51,7 @@ bool StagedDevelop::NeedsDecoding() {
 }
 
 // A JPEG file that is shown as a whole at half its size or less: it decodes to half the size in one go. A part of it
-// may begin between two pixels of the half, and takes the whole. So do kinds of work that show
-// no picture yet.
+// may begin between two pixels of the half, so it is decoded at full size, like work that shows no picture yet.
 bool StagedDevelop::IsSmallWhole() {
   if (request_.sequence != kZelProcessSequenceType_Normal && !IsFirstLevel()) return false;
   if (photo_.facts.fileKind != kZelFileKind_JPEG || !photo_.parse->HasValue(prop::ImageArea)) return false;
@@ -97,19 +96,19 @@ bool StagedDevelop::NeedsPhotodiodeMaps() {
       !UsesPhotodiodeMaps(request_.sequence, request_.level))
     return false;
   CZelCombinedRecipe view(LayersOf(photo_, request_));
-  if (!ZelIsDvSettingActive(view)) return false;
+  if (!ZelUsesSecondPhotodiodes(view)) return false;
   const auto* brought = As<CZelImageArray>(request_.info->attachedInput.get());
   const CZelImage* certainty = ZelFindImageInArray(brought, kImageKind_Certainty);
   const bool bringsMaps = certainty && FocusRecord::Of(*certainty).version == FocusRecord::kVersion;
   if (bringsMaps) return false;
   uint32_t ratio = kZelProcessRatio_Full;
-  Check(ZelSelectProcessRatio(request_.rect, request_.outputSize.width, &ratio, nullptr, /*forceHalf=*/true));
+  Check(ZelSelectProcessRatio(request_.rect, request_.outputSize.width, &ratio, nullptr, /*atLeastHalf=*/true));
   return ratio == kZelProcessRatio_Full;
 }
 
 void StagedDevelop::AttachPhotodiodeMaps(const Source& source) {
   const auto staged = RunBothPhotodiodeStages(photo_, request_, source);
-  const auto maps = MakeZel<CZelImageArray>();  // without the main picture, which the develop may let go
+  const auto maps = MakeZel<CZelImageArray>();  // without the main picture, so that the develop can free it early
   for (const Image& image : *staged)
     if (image->imageKind != kImageKind_Stage) maps->Append(image);
   request_.info->attachedInput = maps;
@@ -153,7 +152,8 @@ Image StagedDevelop::Run() {
     weights.push_back(100 - kStage * static_cast<uint32_t>(weights.size()));
     progress.SetStepWeights(weights);
   }
-  const auto tell = [&](uint32_t percent) {  // 0 begins a stage, 100 ends it; a host may stop at either
+  // 0 begins a stage, 100 ends it; a host may stop at either. The first one begins by itself.
+  const auto tell = [&](uint32_t percent) {
     uint32_t stop = 0;
     Check(static_cast<ZelError>(CZelPluralProgressWrapper::OnProgress(percent, &progress, &stop)));
   };
@@ -165,7 +165,7 @@ Image StagedDevelop::Run() {
     request_.ownSource = true;
   }
   // The maps are those of the file, whatever picture the host starts from.
-  if (needsMaps) AttachPhotodiodeMaps(decodes ? source : Decode({}));
+  if (needsMaps) AttachPhotodiodeMaps(decodes ? source : Decode(/*progress=*/{}));
   Image restored;
   if (restores) {
     tell(0);

@@ -20,8 +20,9 @@
 namespace zel {
 namespace {
 
-// The bit depth of levels can carry marks: that these are to be replaced, or came from another photo. The refresh has
-// acted on them, and steps take the bit depth as a number. Of a Lookset only the one in use matters here.
+// The bit depth of levels can carry marks: that these are to be replaced, or came from another photo. They go from the
+// photo itself, whose refresh has acted on them, as steps take the bit depth as a number. Of a Lookset only the one in
+// use matters here.
 void ClearLevelMarks(CZelPropertyContainer* recipe) {
   if (!recipe) return;
   const auto clear = [recipe](ZelPropertyID id, size_t offset) {
@@ -37,7 +38,7 @@ void ClearLevelMarks(CZelPropertyContainer* recipe) {
   clear(ZelLooksetPropertyId(recipe->GetOr(prop::LooksetID, kNoLookset)), offsetof(ZelPresetBlock, levels));
 }
 
-// A picture that lies ready in the file is developed already. Only these settings count for it too.
+// A picture that lies ready in the file is developed already. Of the settings only these still count.
 ZelRef<CZelRecipe> RecipeForEmbeddedPicture(const ZelLayers& layers) {
   auto recipe = MakeZel<CZelRecipe>();
   CZelCombinedRecipe asSet(layers.memory, layers.file, layers.atCapture, nullptr, nullptr);
@@ -54,14 +55,14 @@ ZelRef<CZelPropertyServer> MakeRun(const PhotoState& photo, const ZelDevelopRequ
   source.memory = layers.memory;
   source.file = layers.file;
   source.atCapture = layers.atCapture;
-  source.auxiliary = photo.defaults.get();
+  source.defaults = photo.defaults.get();
   source.parse = photo.parse.get();
   source.lensData = photo.cameraParameterData;
   ZelRef<CZelRecipe> forEmbedded;
   const RunValues values = ValuesOf(photo, request);
   if (ZelIsEmbeddedImageSource(values.imageSource)) {
     forEmbedded = RecipeForEmbeddedPicture(layers);
-    source.memory = source.file = source.atCapture = source.auxiliary = forEmbedded.get();
+    source.memory = source.file = source.atCapture = source.defaults = forEmbedded.get();
   }
   return MakeZel<CZelPropertyServer>(source, values);
 }
@@ -85,7 +86,7 @@ void PrepareTables(PhotoState& photo, const ZelDevelopRequest& request, CZelProp
   CZelProcessData& tables = *run.processData();
   const auto askCamera = [&] { Check(PrepareModelParameterTables(tables, run, photo.model.get())); };
   askCamera();
-  tables.TakeCachesFrom(*photo.process);
+  tables.TakeFittingTablesFrom(*photo.process);
   if (!request.prepare) return;
 
   DropUndoneStamps(run.layers());
@@ -103,7 +104,7 @@ void PrepareTables(PhotoState& photo, const ZelDevelopRequest& request, CZelProp
       tables.SetIfHeld(id, kNeutral);
   }
   if (ZelIsImageParameterLogEnabled()) DumpVignettingTable(run);
-  photo.process->KeepCachesOf(tables);
+  photo.process->TakeAllTablesFrom(tables);
   tables.CopyAllTo(*photo.process);  // the single values
 }
 
@@ -118,15 +119,12 @@ ZelRef<CZelPropertyServer> BuildDevelopParameters(PhotoState& photo, const ZelDe
   ClearLevelMarks(layers.memory);
   auto run = MakeRun(photo, request, layers);
   ApplyRunRules(photo, request, *run);
-  // Kept for HDR output without edits of curves or colours, a picture holds light instead of codes, up to full scale.
+  // A picture that is kept for HDR output holds light, up to full scale. With edits of curves or colours it holds PQ
+  // codes instead.
   if (run->values.hdrSubMode == kHdrKept && !HasCurveOrColourEdits(*run))
     run->processData()->SetIfHeld(prop::RunHDRFullScale, 1);
   if (photo.status.developable) PrepareTables(photo, request, *run);
   return run;
-}
-
-ZelRef<CZelPropertyServer> BuildDefaultDevelopParameters(PhotoState& photo) {
-  return BuildDevelopParameters(photo, {});
 }
 
 bool HasCurveOrColourEdits(CZelPropertyServer& run) {
@@ -140,7 +138,7 @@ bool HasCurveOrColourEdits(CZelPropertyServer& run) {
   if (std::memcmp(&curves, &neutral, sizeof curves) != 0) return true;
 
   const auto isCaptured = [&](ZelPropertyID id) {
-    std::array<uint8_t, 24> value{}, original{};  // as long as the longest of them
+    std::array<uint8_t, 24> value{}, original{};  // as long as the longest value of the group
     settings.ReadIfPresent(id, &value);
     captured->ReadIfPresent(id, &original);
     return value == original;

@@ -9,9 +9,7 @@ namespace zel {
 
 // Throws kZelError_PartMissing when the photo was not read, and the code of a preparation that fails. Takes the lock of
 // the photo for the whole build.
-ZelRef<CZelPropertyServer> BuildDevelopParameters(PhotoState& photo, const ZelDevelopRequest& request);
-// For a develop of the whole picture with the photo's settings: what operations ask that need values, not a picture.
-ZelRef<CZelPropertyServer> BuildDefaultDevelopParameters(PhotoState& photo);
+ZelRef<CZelPropertyServer> BuildDevelopParameters(PhotoState& photo, const ZelDevelopRequest& request = {});
 
 // Whether the host has changed tone curves or colours, also of parts of the picture alone.
 bool HasCurveOrColourEdits(CZelPropertyServer& run);

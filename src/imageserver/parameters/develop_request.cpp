@@ -26,15 +26,15 @@ kZelProcessRatio RatioOf(const PhotoState& photo, const ZelDevelopRequest& reque
   CZelCombinedRecipe settings(LayersOf(photo, request));
   const auto* dust = settings.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
   const bool deletesDust = dust && dust->HasDustDeleteRecord();
-  const bool atLeastHalfSize = (!isThumbnail && request.level != kZelProcessLV_2nd) || deletesDust;
+  const bool atLeastHalf = (!isThumbnail && request.level != kZelProcessLV_2nd) || deletesDust;
   uint32_t ratio = 0;
-  Check(ZelSelectProcessRatio(request.rect, request.outputSize.width, &ratio, nullptr, atLeastHalfSize));
+  Check(ZelSelectProcessRatio(request.rect, request.outputSize.width, &ratio, nullptr, atLeastHalf));
   return static_cast<kZelProcessRatio>(ratio);
 }
 
 // What becomes of the light of an HDR picture. Retouching goes on from a picture for which that is decided, unless it
 // was left as it is. What was kept for HDR output cannot be made ordinary any more.
-uint32_t HdrOutputOf(const ZelDevelopRequest& request, std::optional<uint32_t> wanted) {
+uint32_t HdrSubModeOf(const ZelDevelopRequest& request, std::optional<uint32_t> wanted) {
   const uint32_t before = request.input ? request.input->hdrSubMode : uint32_t{kHdrAsItIs};
   const uint32_t asked = wanted.value_or(before);
   if (!IsRetouching(request.sequence) || before == kHdrAsItIs) return asked;
@@ -52,7 +52,7 @@ ZelLayers LayersOf(const PhotoLayers& photo, const ZelDevelopRequest& request) {
 }
 
 tagZelSize ShownSize(const ZelLayers& layers, kZelImageSrc source) {
-  const ZelPropertyID id = ZelTrimIndexToPropertyId(source == kZelImageSrc_Unknown ? kZelImageSrc_FullView : source);
+  const ZelPropertyID id = ZelSizePropertyOfSource(source == kZelImageSrc_Unknown ? kZelImageSrc_FullView : source);
   // Pictures that lie ready in the file are turned, but neither corrected nor straightened.
   const ZelSizeIndex index = ZelIsEmbeddedImageSource(source) ? kZelSizeIndex_StoredTurned : kZelSizeIndex_Full;
   tagZelSize size{};
@@ -77,7 +77,7 @@ RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request) {
       .sourceRect = request.rect,
       .outputSize = request.outputSize,
       .developQuality = photo.facts.isRaw() ? wanted.developQuality.value_or(kFullQuality) : kFullQuality,
-      .hdrSubMode = HdrOutputOf(request, wanted.hdrQuality),
+      .hdrSubMode = HdrSubModeOf(request, wanted.hdrQuality),
       .threadPriority = wanted.threadPriority.value_or(kUsualPriority),
       .developThreadCount = ThreadCountOf(wanted),
       .simdPriority = wanted.simdPriority,

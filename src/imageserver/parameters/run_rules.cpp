@@ -75,8 +75,8 @@ class RunRules {
   const bool usesGamutTable_ = limited_ && gamutShot_ && run_.GetOr(prop::UseGamutTable, 0) != 0;
 };
 
-// The planes at the end of a package count only where a balanced mosaic reaches the full demosaicing at its own size:
-// that is where their balance is taken off again.
+// The planes at the end of a package count only where the mosaic gets their white balance and reaches the full
+// demosaicing at its own size, which takes that balance off again.
 void RunRules::ApplyPackage() {
   const bool hasPlanes = run_.GetOr(prop::PackageBlockLength, 0) != 0;
   const bool isBalanced =
@@ -139,10 +139,11 @@ void RunRules::ApplyLookset() {
   ZelPresetBlock block;
   if (!ReadPresetBlock(run_, ZelLooksetPropertyId(lookset), &block)) return;
   ZelApplyPresetBlockToRecipe(*run_.layers().memory, block);
-  // Limited mode may have taken HDR mode out, whose levels end lower. Ordinary levels of the host stay.
+  // Limited mode may have taken HDR mode out. Its levels, which end lower, go too; ordinary ones of the host stay.
   if (wasHDR_ && run_.GetOr(prop::HDRMode, 0) == 0) {
     const ZelPresetLevels ordinary = OrdinaryLevels(photo_, run_);
-    if (block.levels.level5 != ordinary.level5) block.levels = ordinary;
+    const bool areOfHDRMode = block.levels.level5 != ordinary.level5;
+    if (areOfHDRMode) block.levels = ordinary;
   }
   ApplyLevels(block.levels);
 }
@@ -176,8 +177,8 @@ void RunRules::ApplyHeif() {
   Set(prop::ColorSpace, kZelColorSpace_sRGB);
 }
 
-// HDR mode has one colour space, and no row of curves, automatic brightness or moire reduction. For the standard look
-// of older cameras the library can be set to keep the last two.
+// HDR mode always starts from sRGB, of which it makes the colours of BT.2020. It has no row of curves, automatic
+// brightness or moire reduction. For the standard look of older cameras the library can be set to keep the last two.
 void RunRules::ApplyHDRMode() {
   if (!raw_ || run_.GetOr(prop::HDRMode, 0) == 0) return;
   Set(prop::ColorSpace, kZelColorSpace_sRGB);
@@ -196,12 +197,14 @@ void RunRules::ApplyHighlightRange() {
     // that of the shot, which an extended highlight range raises, or for newer cameras the highest of all.
     ZelLevelRecord record{};
     record.levels = kZelDefaultPresetLevels;
-    record.levels.white = index_ < 92 ? run_.GetOr(prop::ModelLevelRecord, record).levels.white : 65532.0;
+    constexpr double kHighestWhite = 65532;
+    record.levels.white = index_ < 92 ? run_.GetOr(prop::ModelLevelRecord, record).levels.white : kHighestWhite;
     run_.SetIfHeld(prop::LevelRecord, record);
   }
   // How strongly highlights are brought back depends on the white level, but not in double exposures of cameras with
   // ids of the compact family.
-  Set(prop::RunScalesHighlightRamps, ZelIsHighBitSystemCameraModel(model_) || !isDoubleExposure_);
+  const bool hasCompactId = !ZelIsHighBitSystemCameraModel(model_);
+  Set(prop::RunScalesHighlightRamps, !isDoubleExposure_ || !hasCompactId);
 }
 
 // The first level of a composite develops its shots, the later one what was merged from them.
@@ -222,7 +225,7 @@ void RunRules::ApplyComposite() {
 void RunRules::ApplyExposure() {
   double exposure = run_.GetOr(prop::ExposureCompensation, 0.0);
   if (!std::isfinite(exposure)) exposure = 0;
-  Set(prop::RunExposure, exposure);
+  Set(prop::RunExposure, exposure);  // as the host set it, without the stop below
   if (usesGamutTable_) return;
   // Without the tables that it was shot for, hosts expect a photo a stop brighter. A double exposure got that stop
   // before it was merged.
@@ -302,7 +305,8 @@ uint32_t RunRules::OfferedColourSpace(uint32_t wanted) const {
 }
 
 void RunRules::Apply() {
-  // Two rules ask the photo's own settings, not what the rules before them make of the run's copies.
+  // Each rule goes on from what those before it made of the run: limited mode can take HDR mode out, the Lookset brings
+  // the levels, and the exposure scales them once they are final. Two rules ask the photo's own settings instead.
   const ZelLayers layers = LayersOf(photo_, request_);
   CZelCombinedRecipe asSet(layers.memory, layers.file, layers.atCapture, nullptr, nullptr);
   ApplyPackage();

@@ -44,7 +44,7 @@ void DumpVignettingTable(CZelPropertyServer& run) {
     distances[i] = millimetres * 100.0 / corner;
     gains[i] = kFullLight / entry.Vignetting[i];
   }
-  constexpr std::u16string_view kColumns = u"増高(%)\t\tゲイン";  // image height, gain
+  constexpr std::u16string_view kColumns = u"増高(%)\t\tゲイン";  // image height and gain; files have it so
   const auto* file = As<CZelFileStream>(run.stream());
   ZelDumpParameterTable(file ? FileNameOf(file->GetPath().view()) : std::u16string_view(), u"VignettingTable.txt",
                         kColumns, kZelValueType_Double, distances.data(), gains.data(), static_cast<int32_t>(count));

@@ -26,7 +26,7 @@ tagZelFRect GrownWithin(const tagZelFRect& rect, double margin, const tagZelSize
 
 // What the stamps and dust repairs in a part of the full view read beside it.
 std::vector<Rect> SourcesOfStamps(PhotoState& photo, const CZelCopyStampHistoryData& stored, const Rect& part) {
-  CZelCopyStampCoordinateAxisConverter converter(BuildDefaultDevelopParameters(photo), 1.0);
+  CZelCopyStampCoordinateAxisConverter converter(BuildDevelopParameters(photo), 1.0);
   const auto history = ConvertCopyStampHistory(stored, converter);
   const CZelCopyStampApplyer applyer(converter.scaledSize(), part, *history, &converter);
   return {applyer.GetRects().begin(), applyer.GetRects().end()};

@@ -29,7 +29,7 @@ void Start(PhotoState& photo, CZelCopyStampServer& editing) {
   Check(Refresh(photo));  // the caller may just have committed edits
   if (!photo.parse->HasValue(prop::ImageArea)) throw CZelException(kZelError_DataMissing);
   CZelCombinedRecipe settings(photo.layersWithoutProcess());
-  editing.Start(BuildDefaultDevelopParameters(photo), settings, ZelHistorySizeOf(photo.parse.get()));
+  editing.Start(BuildDevelopParameters(photo), settings, ZelHistorySizeOf(photo.parse.get()));
 }
 
 // For the size that the photo has now: the next refresh drops a history of another.

@@ -50,7 +50,8 @@ ZelClickSample SampleMosaic(const CZelImage& image, tagZelPoint point, const tag
   const auto plane = image.Samples<const uint16_t>(0);
   if (image.bitsPerSample != 16 || plane.width() < kSide || plane.height() < kSide)
     throw CZelException(kZelError_NotSupported);
-  // Where the cells begin on one axis: at an even place, as all of them do.
+  // Where the cells begin on one axis: around the point, but inside the photo, which begins behind `margin` in the
+  // plane. Cells lie at even places.
   const auto start = [](int32_t at, uint32_t photoLength, uint32_t margin, int32_t planeLength) {
     const int64_t first = std::min(std::max<int64_t>(int64_t{at} - kSide / 2, 0), int64_t{photoLength} - kSide);
     const int64_t place = 2 * (int64_t{margin} / 2 + first / 2);
@@ -86,14 +87,14 @@ ZelClickSample SampleSensor(PhotoState& photo, const CZelImage& image, tagZelPoi
   return SampleMosaic(image, point, size, black, ZelGetFullRawLevel(*photo.parse, black.green1));
 }
 
-// Reduced RAW data hold luminance and colour differences, which the conversion of a develop turns into colours.
+// Small RAW holds luminance and colour differences, which the conversion of a develop turns into colours.
 ZelClickSample SampleSmallRaw(PhotoState& photo, const CZelImage& image, tagZelPoint point) {
   if (image.bitsPerSample != 16 || !image.IsPlanar()) throw CZelException(kZelError_NotSupported);
   const auto [x, y] = PixelAt(image, point);
   const auto pixel = CZelImage::Create({1, 1}, image.colorModel, kZelPixelOrder_Planar, true, 16);
   for (uint32_t c = 0; c < 3; ++c)
     pixel->Samples<uint16_t>(c)[0][0] = image.Samples<const uint16_t>(c)[static_cast<int32_t>(y)][x];
-  StepChain chain(BuildDefaultDevelopParameters(photo));
+  StepChain chain(BuildDevelopParameters(photo));
   chain.Add<CZelSRAW2RGBYProc>(CZelSRAW2RGBYProc::Output::CameraGains);
   const auto colours = chain.Run(*pixel);
   const auto sample = [&](uint32_t channel) -> uint32_t { return colours->Samples<const uint16_t>(channel)[0][0]; };
@@ -107,10 +108,10 @@ tagZelPoint CapturedPoint(PhotoState& photo, ICZelPropertyContainer& view, tagZe
   if (IsNoPlace(point)) return point;
   tagZelFRect place{static_cast<double>(point.x), static_cast<double>(point.y), 1.0, 1.0};
   tagZelSize full{}, shown{};
-  const auto sizeId = ZelTrimIndexToPropertyId(static_cast<int32_t>(shownPicture));
-  if (shownPicture != kZelImageSrc_FullView && sizeId.id != 0) {  // other numbers count as the full view
+  const auto shownSize = ZelSizePropertyOfSource(static_cast<int32_t>(shownPicture));
+  if (shownPicture != kZelImageSrc_FullView && shownSize.id != 0) {  // other numbers count as the full view
     Check(ReadValue(photo, prop::TrimmedSize, &full));
-    Check(ReadValue(photo, sizeId, &shown));
+    Check(ReadValue(photo, shownSize, &shown));
     if (shown.width == 0 || shown.height == 0) throw CZelException(kZelError_DataMissing);
     // The middle of the pixel, which covers several of the full view.
     place.x = (place.x + 0.5) * full.width / shown.width;
@@ -128,7 +129,7 @@ ZelToneCurve CurveThrough(uint32_t middle) {
   ZelToneCurve curve;
   InitToneCurve(&curve);
   curve.pointCount = 3;
-  curve.points[1] = {127, middle * 255 >> 10};
+  curve.points[1] = {127, middle * 255 / 1024};
   curve.points[2] = {255, 255};
   return curve;
 }
@@ -157,7 +158,7 @@ ZelError zel::CalculateClickWhiteBalance(PhotoState& photo) { return Refresh(pho
 
 ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, uint32_t shownPicture,
                                          CZelImage* displayed, CZelRecipe& recipe) {
-  // Hosts have to pass what they show. The light is that of the RAW data, however the picture was balanced or cut.
+  // Hosts have to pass the picture that they show, though nothing reads it: the light is that of the RAW data.
   if (!displayed) return kZelError_DataMissing;
   PhotoMoment moment(photo);
   uint32_t possible = 0;

@@ -30,6 +30,8 @@ std::vector<uint8_t> ReadImage(CZelStream& stream, ZelImageAreaRecord area, bool
   return bytes;
 }
 
+constexpr ZelError kTooSmall = kZelError_OutOfMemory;  // to copy a pixel of; hosts know this code for it
+
 struct Sampling {
   int32_t x, y, width, height;  // the part of the source that is copied
   int32_t step;                 // from one copied pixel to the next
@@ -38,7 +40,8 @@ struct Sampling {
 // The copy has all channels of the source; those that are not copied stay black.
 CZelImage::Ref ThinOut(const CZelImage& source, const Sampling& part, uint32_t copiedChannels) {
   const tagZelSize size{static_cast<uint32_t>(part.width / part.step), static_cast<uint32_t>(part.height / part.step)};
-  auto image = CZelImage::Create(size, source.colorModel, kZelPixelOrder_Planar, true, source.bitsPerSample);
+  auto image =
+      CZelImage::Create(size, source.colorModel, kZelPixelOrder_Planar, /*aligned=*/true, source.bitsPerSample);
   image->CopyAttributes(source);
   for (uint32_t c = 0; c < std::min(copiedChannels, image->channels); ++c) {
     const auto in = source.Samples<const uint16_t>(c);
@@ -56,13 +59,13 @@ CZelImage::Ref ThinOutMosaic(const CZelImage& source, const Sampling& part) {
   const int32_t startX = part.x + part.x % 2, startY = part.y + part.y % 2;
   const int32_t width = (part.x + part.width - startX) / part.step & ~1;
   const int32_t height = (part.y + part.height - startY) / part.step & ~1;
-  if (width <= 0 || height <= 0) throw CZelException(kZelError_OutOfMemory);
+  if (width <= 0 || height <= 0) throw CZelException(kTooSmall);
   auto image = CZelImage::Create({static_cast<uint32_t>(width), static_cast<uint32_t>(height)}, kZelColorModel_Mosaic,
-                                 kZelPixelOrder_Interleaved, true, source.bitsPerSample);
+                                 kZelPixelOrder_Interleaved, /*aligned=*/true, source.bitsPerSample);
   const auto in = source.Samples<const uint16_t>(0);
   const auto out = image->Samples<uint16_t>(0);
   for (int32_t y = 0; y < height; ++y) {
-    const uint16_t* from = in[startY + (y & ~1) * part.step + y % 2] + startX;
+    const uint16_t* from = in[startY + (y & ~1) * part.step + y % 2] + startX;  // row y % 2 of its cell
     for (int32_t x = 0; x < width; ++x) out[y][x] = from[(x & ~1) * part.step + x % 2];
   }
   return image;
@@ -92,7 +95,7 @@ ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& ou
   if (PictureHasMoved(photo)) return GetEmbeddedImage(photo, index, output);  // what was read lay at the old place
   Check(error);
   const OpenScope open(output);
-  if (const ZelError error = output.Seek(0, CZelStream::Origin::Begin); error != kZelError_None) return error;
+  Check(output.Seek(0, CZelStream::Origin::Begin));
   return WriteExactly(output, bytes.size(), bytes.data());
 }
 
@@ -105,8 +108,8 @@ ZelError zel::CreateRawHistogramImage(PhotoState& photo, CZelImage& source, ZelR
   const auto y = static_cast<int32_t>(std::min(source.ValidY(), source.height));
   const Sampling part{x, y, std::min(ToInt(source.validRect.width), static_cast<int32_t>(source.width) - x),
                       std::min(ToInt(source.validRect.height), static_cast<int32_t>(source.height) - y),
-                      source.imageSource == kZelImageSrc_Thumbnail ? 1 : 8};
-  if (part.width < part.step || part.height < part.step) return kZelError_OutOfMemory;  // no room for a pixel
+                      source.imageSource == kZelImageSrc_Thumbnail ? 1 : 8};  // a thumbnail is small already
+  if (part.width < part.step || part.height < part.step) return kTooSmall;
   image =
       source.colorModel == kZelColorModel_Mosaic ? ThinOutMosaic(source, part) : ThinOut(source, part, copiedChannels);
   return kZelError_None;

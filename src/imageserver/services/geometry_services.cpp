@@ -51,7 +51,7 @@ ZelError zel::CropRotateCheckPosition(PhotoState& photo, tagZelPoint point, uint
 ZelError zel::CropRotateAdjustPosition(PhotoState& photo, tagZelPoint* point) {
   const ReadyScope scope(photo);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  return ZelMapPointThroughRotation(&view, photo.process.get(), point, nullptr);
+  return ZelMapPointThroughRotation(&view, photo.process.get(), point, /*inside=*/nullptr);  // moves it to the edge
 }
 
 ZelError zel::CropRotateAdjustXY(PhotoState& photo, tagZelRect* rect) {

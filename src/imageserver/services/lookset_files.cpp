@@ -25,19 +25,9 @@ struct Details {
 static_assert(sizeof(Details) == 32);
 constexpr uint32_t kDetailsTag = 0x4000100A;
 
-// Where the file leaves fineness and threshold to the Lookset that it builds on, both have this value.
-double FinenessAndThresholdOf(uint32_t baseLookset) {
+// The fineness, and also the threshold, of a file that leaves them to the Lookset on which it builds.
+double FinenessOfBase(uint32_t baseLookset) {
   return baseLookset == kLooksetNeutral || baseLookset == kLooksetExact ? 2.0 : baseLookset == kLooksetFine ? 1.0 : 4.0;
-}
-
-void Apply(const Details& details, uint32_t baseLookset, ZelPresetBlock& block) {
-  block.contrast = details.contrast;
-  block.sharpnessStrength = block.outputSharpness = details.sharpness;
-  block.color1 = details.color1;
-  block.color2 = details.color2;
-  const bool given = details.fineness != -1 && details.threshold != -1;  // -1: left to the base Lookset
-  block.sharpnessFineness = given ? details.fineness : FinenessAndThresholdOf(baseLookset);
-  block.sharpnessThreshold = given ? details.threshold : FinenessAndThresholdOf(baseLookset);
 }
 
 bool ApplyDetails(const CZelCustomLKData& preset, ZelPresetBlock& block) {
@@ -45,11 +35,17 @@ bool ApplyDetails(const CZelCustomLKData& preset, ZelPresetBlock& block) {
   if (stored.size() < sizeof(Details)) return false;
   Details details;
   std::memcpy(&details, stored.data(), sizeof details);
-  Apply(details, preset.BaseLookset(), block);
+  block.contrast = details.contrast;
+  block.sharpnessStrength = block.outputSharpness = details.sharpness;
+  block.color1 = details.color1;
+  block.color2 = details.color2;
+  const bool given = details.fineness != -1 && details.threshold != -1;  // -1: left to the base Lookset
+  block.sharpnessFineness = given ? details.fineness : FinenessOfBase(preset.BaseLookset());
+  block.sharpnessThreshold = given ? details.threshold : FinenessOfBase(preset.BaseLookset());
   return true;
 }
 
-// What the last preset file brought along goes with it; what the user has changed since stays.
+// Sets back to the shot what still is as the last preset file had it. What the user has changed since stays.
 void TakeBackDetails(const CZelCustomLKData& last, const ZelPresetBlock& captured, ZelPresetBlock& block) {
   ZelPresetBlock brought{};
   if (!ApplyDetails(last, brought)) return;
@@ -86,7 +82,8 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
     if (last && photo.atCapture->ReadRecord(prop::PresetBlockCustom, &captured))
       TakeBackDetails(*last, captured, block);
   } else {
-    photo.memory->SetModified(true);  // else the first refresh that can read the photo would not look at the levels
+    // A photo that was read before, and is out of reach now, has lost the mark by which a refresh looks at the levels.
+    photo.memory->SetModified(true);
   }
   ApplyDetails(*preset, block);
   const ZelError error = photo.memory->Set(prop::PresetBlockCustom, block);
@@ -98,7 +95,7 @@ ZelError zel::SetLooksetUserProfile(PhotoState& photo, CZelProfile* profile) {
   const LockScope scope(*photo.lock);
   photo.looksetProfile = nullptr;  // also when the new one is refused
   if (!profile) return kZelError_None;
-  if (profile->kind == CZelProfile::Kind::Grid17) return kZelError_NotSupported;
+  if (profile->kind == CZelProfile::Kind::Grid17) return kZelError_NotSupported;  // hosts know it so
   photo.looksetProfile = CloneOf(*profile);
   return kZelError_None;
 }
@@ -115,7 +112,7 @@ ZelError zel::GetAdditionalLooksetArray(PhotoState& photo, CZelWCHARArray& names
   const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;
   if (!hdr && view.GetOr(prop::OffersLookset135, 0) == 1) add({}, kLookset135);
   if (view.GetOr(prop::OffersFineLookset, 0) == 1) add({}, kLooksetFine);
-  if (hdr) return kZelError_None;
+  if (hdr) return kZelError_None;  // that mode has no others
 
   const uint32_t recorded = photo.parse->GetOr(prop::AsShotLooksetID, 0);
   if (const auto name = ReadBytes(view, kZelPropertyUserLooksetName); IsUserLookset(recorded) && !name.empty())

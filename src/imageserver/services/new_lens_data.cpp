@@ -9,34 +9,29 @@
 
 using namespace zel;
 
-namespace {
-
-// Tables that were made from other lens data no longer hold.
-void RenewLensData(CZelProcessData& process, const ZelRef<CZelData>& lensData) {
-  if (process.lensData().get() == lensData.get()) return;
-  process.SetLensDataBlock(lensData);
-  for (const auto table : {ZelCacheSlot::DistortionTable, ZelCacheSlot::VignettingTable, ZelCacheSlot::AberrationTable})
-    process.slot(table).Clear();
-}
-
-}  // namespace
-
 ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   const LockScope scope(*photo.lock);
   if (!photo.facts.isRaw()) return kZelError_None;
   photo.cameraParameterData = ZelGetCameraParameterData();
-  if (auto* tables = ProcessDataToChange(photo)) RenewLensData(*tables, photo.cameraParameterData);
+  auto* process = ProcessDataToChange(photo);
+  if (process && process->lensData() != photo.cameraParameterData) {
+    process->SetLensDataBlock(photo.cameraParameterData);
+    // Tables that were made from other lens data no longer hold.
+    for (const auto id : {ZelCacheSlot::DistortionTable, ZelCacheSlot::VignettingTable, ZelCacheSlot::AberrationTable})
+      process->slot(id).Clear();
+  }
   if (!photo.parse) return kZelError_None;
   const bool hadData = photo.parse->GetOr(prop::HasLensData, 0) != 0;
-  const bool hasData = FindLensData(photo).has_value();
-  if (hadData || !hasData) return kZelError_None;  // the lens has the same settings as before
+  const bool hasData = FindLensData(photo).has_value();  // tells the parse data too
+  // Settings for the lens come with the first data, and stay: a host may take its data back for a while, and the edits
+  // wait for them.
+  if (hadData || !hasData) return kZelError_None;
 
-  // The lens can be corrected from now on, so the settings for it exist.
   for (const ZelPropertyID id : kSettingsWith<Lens>) {
     for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
       if (recipe && !recipe->Exists(id)) recipe->AddProperty(id);
-    // Those of the file may have been dropped while there were no data. They come back as they were first read, unless
-    // a value was saved since.
+    // Those of the file may have been dropped while there were no data. They come back as they were first read
+    // (savedFile), unless a value was saved since.
     if (photo.savedFile && photo.file && !photo.file->HasValue(id)) photo.savedFile->CopyIfHeld(*photo.file, id);
     // In a photo that was set back to its shot meanwhile, the value as shot covers them.
     if (WasSetBackToShot(*photo.memory) && !photo.memory->HasValue(id)) IfPossible(RevertSetting(photo, id));
@@ -45,7 +40,7 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   SetCapturedLensSettings(photo);
   photo.facts.unsupportedIds.clear();  // to be found anew, since some are missing for other reasons
   RemoveUnsupportedSettings(photo);
-  if (const auto id = RestorationFileIdOf(*photo.parse))
+  if (const auto id = RestorationFileIdOf(*photo.parse))  // which can come from the new data too
     return photo.parse->SetPropertyData(kZelPropertyRestorationFileID, 0, sizeof *id, &*id);
   return kZelError_None;
 }

@@ -103,7 +103,7 @@ Levels CountSmallRaw(PhotoMoment& photo, CZelImage& image, double exposure, cons
   });
 }
 
-// `isPreview`: the data have the gains of fast previews already.
+// `isPreview`: the data were multiplied by the gains of fast previews, so only what is missing to the balance counts.
 void ReadWhiteBalance(PhotoState& photo, Balance& balance, bool isPreview) {
   constexpr ZelPropertyID id = kZelPropertyRunWhiteBalanceGains;
   if (photo.usesLegacyEngine()) {  // hosts know its previews to count like its RAW data
@@ -149,7 +149,7 @@ void SortIntoStops(const Levels& levels, uint32_t middle, std::span<double> bins
     bins[static_cast<size_t>(std::clamp(bin, 0.0, last))] += static_cast<double>(levels[i]);
     total += levels[i];
   }
-  // A bin is full at some seven times the average. Pictures with hardly any pixels get a small number in its place.
+  // A bin is full at 20 thirds of the average. Pictures with hardly any pixels get a small number in its place.
   const uint64_t thirdOfAverage = total / (3 * bins.size());
   const double scale = 256.0 / static_cast<double>(thirdOfAverage == 0 ? 2 : thirdOfAverage) / 20;
   for (double& bin : bins) bin = std::min(bin * scale, 255.0) / 255;
@@ -185,7 +185,7 @@ ZelError zel::CalculateRawHistogram(PhotoState& photo, CZelImage& image, std::sp
   PhotoMoment moment(photo);
   std::ranges::fill(bins, 0.0);
   uint32_t middle = 0;
-  Check(ReadValue(moment, prop::ExposureBase, &middle));
+  Check(ReadValue(moment, prop::ExposureBase, &middle));  // of the RAW data
   if (middle == 0) return kZelError_DataMissing;
   const double exposure = ExposureOf(moment);
   if (image.colorModel == kZelColorModel_RGB) return kZelError_NotSupported;  // finished: it has a tone curve

@@ -150,7 +150,8 @@ std::vector<int32_t> Stretched(const RawToneTable& tone, double stretch) {
 }
 
 // With HDR mode on, RawRecipeSettings leaves out the colour limits and the curves, which a player needs too. So the run
-// loses the mode here. The curves come from tables that were built before, and stay those of HDR mode.
+// loses the mode here, for good. The curves stay those of HDR mode: they are copies of the tables that
+// CreateRawMovieParam has prepared.
 void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations& blocks) {
   constexpr size_t kLimits = 1024, kSaturations = 32768, kDifferences = 65536, kSuppressions = 256;
   const bool hdr = record.hdrMode != 0;
@@ -166,6 +167,7 @@ void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations&
   const uint16_t* greenRed = p.greenRedLimit + kLimits - 1;
   std::array<uint16_t, kLimits> redGreen;
   std::reverse_copy(p.greenRedLimit, greenRed + 1, redGreen.begin());
+  // Both kinds of limits go by ZelRawParamKind. These are fitted to the white of the settings.
   const uint16_t* const fitted[] = {greenRed, p.greenBlueLimit, p.luminanceLimit, redGreen.data()};
   for (size_t kind = 0; kind < 4; ++kind) {
     record.colorLimits[kind] = blocks.Copy<uint32_t>(fitted[kind], kLimits, &record.colorLimitBytes[kind]);
@@ -175,11 +177,13 @@ void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations&
   const std::vector<uint16_t> neutral(kSaturations, 128);
   record.saturation =
       blocks.Copy<uint16_t>(p.saturation ? p.saturation : neutral.data(), kSaturations, &record.saturationBytes);
-  // The curves of HDR mode know no exposure. It is in the white level, up to which an HDR develop stretches the light.
+  // In HDR mode exposure moves the white level, and a develop stretches the light to it before the first curve. A
+  // player does not, so the stretch goes into the curve.
   const uint32_t white = record.levels[2];
   const std::vector<int32_t> firstTone = Stretched(*p.firstTone, hdr && white != 0 ? 4095.0 / white : 1);
   record.firstTone = blocks.Copy<int32_t>(firstTone.data(), kRawLevels, &record.firstToneBytes);
-  // In HDR mode the second curve goes on from the first one, to the code of the display.
+  // The second curve is for the colour differences. HDR mode has another one in its place, which goes on from what the
+  // first one gives to the code of the display.
   record.secondTone = hdr ? static_cast<int32_t*>(blocks.Copy(run.processData()->slot(ZelCacheSlot::SecondToneTable),
                                                               &record.secondToneBytes))
                           : blocks.Copy<int32_t>(p.secondTone->data(), kRawLevels, &record.secondToneBytes);
@@ -212,7 +216,7 @@ ZelError zel::CreateRawMovieParam(PhotoState& photo, void** made, uint32_t* size
   Check(PrepareWhiteBalance(tables, *run));
   Check(PrepareModelParameterTables(tables, *run, photo.model.get()));
   Check(PrepareDevelopParameters(tables, *run, /*lens=*/true, /*tone=*/true, ZelGridMode::None));
-  photo.process->KeepCachesOf(tables);
+  photo.process->TakeAllTablesFrom(tables);
   // Colour grids are for the player alone: a develop here keeps profiles in their slots.
   Check(PrepareDevelopParameters(tables, *run, /*lens=*/false, /*tone=*/false, ZelGridMode::Renew));
 

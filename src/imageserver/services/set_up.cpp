@@ -12,7 +12,6 @@
 #include "core/path.h"
 #include "image/picture_operations.h"
 #include "imageserver/develop/process_image.h"
-#include "imageserver/develop/reference_picture.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
@@ -63,20 +62,20 @@ class DueItems {
  public:
   explicit DueItems(const PhotoState& photo) : photo_(photo), view_(photo.layers()) {}
 
-  bool PictureBrightness() {
+  bool IsPictureBrightnessDue() {
     return photo_.facts.isJpegOrTiff() && view_.IsOn(prop::AutoBrightness) &&
            !std::ranges::all_of(kCurves, [&](const BrightnessCurve& curve) { return view_.HasValue(curve.id); });
   }
-  bool Restoration() {
+  bool IsRestorationDue() {
     return (photo_.facts.fileKind == kZelFileKind_OR2 || IsOr3Kind(photo_.facts.fileKind)) &&
            !IsLimitedModeSet(photo_.modes) && !IsAtReducedRawSize(photo_.facts) &&
            view_.IsOn(prop::RestorationAmount) && !view_.HasValue(kZelPropertyRestorationAnalysis);
   }
-  bool ReferencePicture() {
+  bool IsReferencePictureDue() {
     return IsOr3Kind(photo_.facts.fileKind) && IsLatestModel(photo_.parse->GetOr(prop::ModelID, 0)) &&
            view_.GetOr(prop::UseLiraReference, 0) != 0;
   }
-  bool DustDelete() {
+  bool IsDustDeletionDue() {
     return view_.IsOn(prop::DustDeleteActive) &&  // never in photos without a list of dust
            !ZelSummariseRetouchHistories(view_, photo_.parse.get()).triedDustDeletion;
   }
@@ -90,17 +89,15 @@ class DueItems {
 class SetUp {
  public:
   SetUp(PhotoState& photo, Retouching& retouching, const SetUpInputs& inputs)
-      : photo_(photo),
-        retouching_(retouching),
-        decoded_(inputs.decoded),
-        object_(inputs.object),
-        info_(SetUpInformation(inputs.info)) {}
+      : photo_(photo), retouching_(retouching), inputs_(inputs) {
+    if (inputs.info) info_->progress = inputs.info->progress;
+  }
 
   // All but the reference picture and the brightness of RAW files, which hosts ask for by name.
   void RunDueItems() {
-    if (DueItems(photo_).PictureBrightness()) AnalysePicture();
-    if (DueItems(photo_).Restoration()) AnalyseForRestoration();
-    if (DueItems(photo_).DustDelete()) DeleteDustUnderStamps();
+    if (DueItems(photo_).IsPictureBrightnessDue()) AnalysePicture();
+    if (DueItems(photo_).IsRestorationDue()) AnalyseForRestoration();
+    if (DueItems(photo_).IsDustDeletionDue()) DeleteDustUnderStamps();
   }
 
   void Run(ZelPropertyID item) {
@@ -108,6 +105,7 @@ class SetUp {
     if (item == kZelPropertyRawAutoBrightness) AnalyseRaw();
     if (item == kZelPropertyRestorationAmount) AnalyseForRestoration();
     if (item == kZelPropertyDustDeleteActive) DeleteDust();
+    if (item == kZelPropertyUseLiraReference) RefuseIfBrightnessNeedsReference();
   }
 
  private:
@@ -120,8 +118,8 @@ class SetUp {
 
   // Hosts expect these codes.
   CZelImage& GivenImage() const {
-    auto* image = As<CZelImage>(object_);
-    if (!image) throw CZelException(object_ ? kZelError_NotSupported : kZelError_OutOfMemory);
+    auto* image = As<CZelImage>(inputs_.object);
+    if (!image) throw CZelException(inputs_.object ? kZelError_NotSupported : kZelError_OutOfMemory);
     return *image;
   }
 
@@ -131,7 +129,7 @@ class SetUp {
     const auto faces = Faces();
     // Dust deletion, which may be due for the same picture, needs 16 bits.
     const auto narrow = CopyImage(GivenImage(), 8);
-    const ZelError error = AnalyzeBVXJpeg(*narrow, faces->items(), view);
+    const ZelError error = AnalyzeBVXJpeg(*narrow, faces->items(), view);  // stores its curves in the memory recipe
     if (ZelIsImageParameterLogEnabled()) DumpCurves(view);
     Check(error);
   }
@@ -161,17 +159,17 @@ class SetUp {
       Check(photo_.model->GetDevelopPropertyData(settings, id, 0, bytes, block.data()));
       Check(blocks->SetPropertyData(id, 0, bytes, block.data()));
     }
-    const auto before = CloneOf(photo_.memory);
+    const auto before = CloneOf(photo_.memory);                 // for when the develop below fails or is stopped
     before->RemoveWhatIsMissingIn(*photo_.memory);              // a clone has room for every setting
     Check(AnalyzeBVX(GivenImage(), faces->items(), settings));  // writes its results into the memory recipe
     StoreInPresets(settings);
-    SwitchAutoBrightnessOff();  // it would brighten the picture once more
-    if (photo_.kept.shrinkImage) return;
+    SwitchAutoBrightnessOff();            // it would brighten the picture once more
+    if (photo_.kept.shrinkImage) return;  // the next develop is quick enough, and makes its tables itself
     const ZelError error = Guarded([&] {
       MakeShrinkImage();
       return kZelError_None;
     });
-    if (error != kZelError_None) photo_.memory = before;  // a host that stops the develop wants nothing changed
+    if (error != kZelError_None) photo_.memory = before;
     Check(error);
   }
 
@@ -206,7 +204,7 @@ class SetUp {
     PhotoState copy(photo_);
     tagZelRect trimmed{};
     Check(ReadValue(copy, prop::TrimRect, &trimmed));
-    DevelopWindow(copy, decoded_, kZelProcessSequenceType_Normal, {trimmed.x, trimmed.y}, 64, *info_);
+    DevelopWindow(copy, inputs_.decoded, kZelProcessSequenceType_Normal, {trimmed.x, trimmed.y}, 64, *info_);
     Check(CopyCacheDataTo(copy, photo_));
   }
 
@@ -219,9 +217,13 @@ class SetUp {
     PhotoState copy(photo_);
     if (CZelCombinedRecipe(copy.layers()).GetOr(prop::RestorationAmount, kUsualAmount) == 0)
       Check(WriteValue(copy, prop::RestorationAmount, kUsualAmount));
-    const auto decoded =
-        decoded_ ? ZelRef<CZelImage>::Retain(decoded_) : DevelopFullView(copy, kZelProcessSequenceType_Decode, *info_);
+    auto decoded = ZelRef<CZelImage>::Retain(inputs_.decoded);
+    if (!decoded)
+      decoded = RunProcessImage(
+          copy, {.sequence = kZelProcessSequenceType_Decode, .rect = {}, .outputSize = {}, .info = info_.get()});
+    if (!decoded) throw CZelException(kZelError_PartMissing);
     DevelopWindow(copy, decoded.get(), kZelProcessSequenceType_CVX, {256, 256}, 256, *info_);
+    // The hand-over passes on the analysis too, but does nothing while a player shows a frame.
     if (const auto* analysis = copy.memory->GetObject<CZelObject>(kZelPropertyRestorationAnalysis))
       Check(WriteProperty(photo_, kZelPropertyRestorationAnalysis, 0, 0, analysis));
     Check(CopyCacheDataTo(copy, photo_));
@@ -237,7 +239,7 @@ class SetUp {
   void DeleteDust() {
     CZelImage& image = GivenImage();
     const bool starts = !retouching_.isOpen();
-    if (starts) Check(retouching_.StartCopyStampProcess(0));
+    if (starts) Check(retouching_.StartCopyStampProcess(0));  // the mode for stamps, which deletes dust too
     const ZelError applied = Guarded([&] { return retouching_.ApplyDustDeleteData(image); });
     const ZelError ended = starts ? retouching_.EndCopyStampProcess() : kZelError_None;
     Check(applied);
@@ -262,11 +264,23 @@ class SetUp {
     Check(error);
   }
 
+  // No reference picture can be made here, so a photo is refused whose automatic brightness would go by one. Hosts know
+  // that it takes pictures all the same.
+  void RefuseIfBrightnessNeedsReference() {
+    if (!DueItems(photo_).IsReferencePictureDue()) return;
+    if (!inputs_.images) throw CZelException(kZelError_NullPointer);
+    if (IsLimitedModeSet(photo_.modes)) return;  // that mode does without reference pictures
+    // The photo knows the settings of the library from when it was opened. Those of now count too.
+    const auto library = ZelGetSystemRecipeObject();
+    if (CZelCombinedRecipe(photo_.layers()).StateOf(prop::AutoBrightness) != 0 ||
+        (library && library->HasValue(prop::AutoBrightness) && library->StateOf(prop::AutoBrightness) != 0))
+      throw CZelException(kZelError_NotSupported);
+  }
+
   PhotoState& photo_;
   Retouching& retouching_;
-  CZelImage* const decoded_;  // may be null
-  CZelObject* const object_;  // the picture that an item looks at
-  const ZelRef<CZelProcessImageInfo> info_;
+  const SetUpInputs& inputs_;
+  const ZelRef<CZelProcessImageInfo> info_ = MakeZel<CZelProcessImageInfo>();  // of the host's, only the progress
 };
 
 }  // namespace
@@ -275,8 +289,8 @@ ZelError zel::IsSetupProcessParameterNeeded(PhotoState& photo, uint32_t* flag) {
   *flag = 0;
   const ReadyScope scope(photo);
   DueItems due(photo);
-  *flag = due.PictureBrightness() || due.Restoration() || due.ReferencePicture();
-  if (*flag || !due.DustDelete()) return kZelError_None;
+  *flag = due.IsPictureBrightnessDue() || due.IsRestorationDue() || due.IsReferencePictureDue();
+  if (*flag || !due.IsDustDeletionDue()) return kZelError_None;
   *flag = 1;
   // A host that deletes the dust itself has to take the stamps off first.
   return due.HasStamps() ? kZelError_PartMissing : kZelError_None;
@@ -286,13 +300,8 @@ ZelError zel::SetupProcessParameter(PhotoState& photo, Retouching& retouching, Z
                                     const SetUpInputs& inputs) {
   const ReadyScope scope(photo);
   const ZelError error = Guarded([&] {
-    if (item != kZelPropertyUseLiraReference) {
-      SetUp setUp(photo, retouching, inputs);
-      item == 0 ? setUp.RunDueItems() : setUp.Run(item);
-    } else if (DueItems(photo).ReferencePicture()) {  // a photo that asks for none is ready
-      if (!inputs.images) return kZelError_NullPointer;
-      RefuseIfReferencePictureIsNeeded(photo);
-    }
+    SetUp setUp(photo, retouching, inputs);
+    item == 0 ? setUp.RunDueItems() : setUp.Run(item);
     return kZelError_None;
   });
   ApplyMemoryCacheLevel(photo);  // also what a failed item has made

@@ -14,8 +14,8 @@ using namespace zel;
 
 namespace {
 
-// Whether a photo that was not read yet would find the same settings as shot. Those of `from` are others in limited
-// mode, with another shot setting or HDR mode than the file asks for, and where the library had other settings then.
+// Whether a photo that was not read yet would find the same settings as shot. Those of `from` differ from what the file
+// gives in limited mode, with another shot setting or HDR mode, and where the library had other settings then.
 bool WouldReadTheSame(const PhotoState& from, const PhotoState& unread) {
   if (from.modes.limited != 0 || from.modes.shotSetting != 0 || unread.modes.limited != 0) return false;
   CZelCombinedRecipe stored(nullptr, from.file.get(), from.atCapture.get(), nullptr, nullptr);
@@ -42,13 +42,13 @@ void HandOverFile(PhotoState& from, PhotoState& unread) {
     if (recipe)
       for (const ZelPropertyID id : from.facts.unsupportedIds) recipe->RemoveProperty(id);
   unread.kept.decoded = from.kept.decoded;
-  // A copy, because `seen` changes under the lock of the file, and by another path the file has another one.
+  // A copy: `seen` changes under the lock of its FileUse, and a photo that was opened by another path has another one.
   if (const LockScope scope(*from.fileUse->lock); from.seen) unread.seen = std::make_shared<SeenPicture>(*from.seen);
   unread.status.parsed = true;
   unread.status.developable = from.status.developable;
   if (unread.filePath()) {
     ReadFileRecipe(unread);
-  } else {  // a photo from memory cannot read them
+  } else {  // a photo from memory has no path by which stored settings are found
     unread.file = CloneOf(from.file);
   }
 }
@@ -73,7 +73,7 @@ void ShareSeriesWords(CZelParseData& from, CZelParseData& to) {
 void ShareTables(const PhotoState& from, PhotoState& to) {
   if (!from.process) return;
   if (to.process) {
-    to.process->TakeCachesFrom(*from.process);
+    to.process->TakeFittingTablesFrom(*from.process);
   } else {
     to.process = CloneOf(from.process);
   }
@@ -114,7 +114,7 @@ ZelError zel::CopyCacheDataTo(PhotoState& from, PhotoState& to) {
   } else if (WouldReadTheSame(from, to)) {  // else it reads the file itself
     HandOverFile(from, to);
     HandOverWork(from, to);
-    IfPossible(Refresh(to));  // its next edit needs its own RAW size and HDR mode
+    IfPossible(Refresh(to));  // so that its next edit finds its own RAW size and HDR mode applied
   }
   return kZelError_None;
 }

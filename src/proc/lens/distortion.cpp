@@ -17,7 +17,7 @@ tagZelFPoint SizeOf(CZelPropertyServer& run, Property<tagZelSize> property, ZelS
   return {static_cast<double>(size.width), static_cast<double>(size.height)};
 }
 tagZelFPoint SizeAt(CZelPropertyServer& run, ZelSizeIndex index) {
-  return SizeOf(run, ZelTrimIndexToPropertyId(run.values.imageSource), index);
+  return SizeOf(run, ZelSizePropertyOfSource(run.values.imageSource), index);
 }
 
 double FineRotationOf(CZelPropertyServer& run) {

@@ -114,7 +114,7 @@ double zel::ScaleAgainstFullView(CZelPropertyServer& run) {
   const auto widthOf = [&run](Property<tagZelSize> size) {
     return run.TryGet(size, kZelSizeIndex_Stored).value_or(tagZelSize{}).width;
   };
-  const double own = widthOf(ZelTrimIndexToPropertyId(values.imageSource)), full = widthOf(prop::TrimmedSize);
+  const double own = widthOf(ZelSizePropertyOfSource(values.imageSource)), full = widthOf(prop::TrimmedSize);
   return own > 0 && full > 0 ? values.requestScale * own / full : values.requestScale;
 }
 

@@ -182,10 +182,10 @@ ZelError ZelCalcIndexedSize(const ZelLayers& layers, int32_t index, tagZelSize b
   return kZelError_None;
 }
 
-Property<tagZelSize> ZelTrimIndexToPropertyId(int32_t index) {
+Property<tagZelSize> ZelSizePropertyOfSource(int32_t source) {
   constexpr Property<tagZelSize> kSizes[] = {prop::TrimmedSize, prop::ThumbnailSize, prop::PreviewSize,
                                              prop::DCFThumbnailSize};
-  return index >= 0 && index < 4 ? kSizes[index] : Property<tagZelSize>{0};
+  return source >= 0 && source < 4 ? kSizes[source] : Property<tagZelSize>{0};
 }
 
 ZelError ZelMapPointThroughRotation(ICZelPropertyContainer* settings, CZelProcessData* process, tagZelPoint* point,

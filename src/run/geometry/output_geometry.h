@@ -44,8 +44,8 @@ enum ZelSizeIndex : int32_t {
 ZelError ZelCalcIndexedSize(const ZelLayers& layers, int32_t index, tagZelSize base, tagZelSize* size,
                             double* scale = nullptr, const ZelImageAreaRecord* area = nullptr);
 
-// The size of the main picture (0), the thumbnail, the preview or the DCF thumbnail; the id 0 for other indices.
-zel::Property<tagZelSize> ZelTrimIndexToPropertyId(int32_t index);
+// Which property tells the size of a picture of the file, a kZelImageSrc; the id 0 for other numbers.
+zel::Property<tagZelSize> ZelSizePropertyOfSource(int32_t source);
 
 // Brings a point of the rotated picture onto the picture itself: one that lies beside it moves to the nearest edge.
 ZelError ZelMapPointThroughRotation(ICZelPropertyContainer* settings, CZelProcessData* process, tagZelPoint* point,

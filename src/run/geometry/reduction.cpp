@@ -13,14 +13,14 @@ constexpr int32_t WindowMargin(bool wide) { return wide ? 128 : 48; }
 }  // namespace
 
 ZelError ZelSelectProcessRatio(const tagZelRect& source, uint32_t targetWidth, uint32_t* ratio, tagZelFRect* scaled,
-                               bool forceHalf) {
+                               bool atLeastHalf) {
   const double width = static_cast<uint32_t>(source.width), height = static_cast<uint32_t>(source.height);
   const double r = targetWidth / width;  // an empty source gives infinity or no number: full size, or an eighth
   uint32_t chosen = r > 0.5     ? kZelProcessRatio_Full
                     : r > 0.25  ? kZelProcessRatio_Half
                     : r > 0.125 ? kZelProcessRatio_Quarter
                                 : kZelProcessRatio_Eighth;
-  if (forceHalf && r < 0.5) chosen = kZelProcessRatio_Half;
+  if (atLeastHalf && r < 0.5) chosen = kZelProcessRatio_Half;
   const double scale = chosen == kZelProcessRatio_Full      ? 1.0
                        : chosen == kZelProcessRatio_Half    ? 0.5
                        : chosen == kZelProcessRatio_Quarter ? 0.25

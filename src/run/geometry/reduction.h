@@ -4,10 +4,10 @@
 #include "ZelCore.h"
 #include "run/run_values.h"
 
-// The largest reduction (full, half, quarter, eighth) that still serves `targetWidth`; half at most when `forceHalf`.
+// The largest reduction (full, half, quarter, eighth) that still serves `targetWidth`; half at most when `atLeastHalf`.
 // `scaled` receives the rectangle at that scale.
 ZelError ZelSelectProcessRatio(const tagZelRect& source, uint32_t targetWidth, uint32_t* ratio, tagZelFRect* scaled,
-                               bool forceHalf);
+                               bool atLeastHalf);
 
 // 1 to 4: full to eighth; 5, 6, 7: enlarged some 2, 4 or 8 times.
 uint32_t ZelSelectReductionLevel(const zel::RunValues& run);
