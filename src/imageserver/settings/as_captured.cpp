@@ -34,8 +34,8 @@ bool IsGeometryAsCaptured(const PhotoState& photo) {
   ZelInitGeometryParam(&captured);
   view.ReadRecord(prop::GeometryRecord, &used);
   photo.parse->ReadRecord(prop::GeometryRecord, &captured);
-  const bool wasTrimmedByCamera = captured.valid == 1;
-  const bool isTrimmed = used.valid == 1;
+  const bool isTrimmed = used.valid == 1, wasTrimmedByCamera = captured.valid == 1;
+  // By the angle at which the rectangle was drawn, or by the present one.
   const bool isTurned = IsTurned(used.fineAngle) || IsTurned(view.GetOr(prop::FineRotation, 0));
   if (!isTrimmed && !isTurned) return !wasTrimmedByCamera;
   return wasTrimmedByCamera && ZelIsSameGeometryParam(&captured, &used);

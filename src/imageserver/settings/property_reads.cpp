@@ -250,26 +250,24 @@ ZelError PropertyRead::RestorationGainTable() {
 
 ZelError PropertyRead::LevelRecord(const ZelPresetBlock& block, bool linear) {
   if (size_ != sizeof(ZelLevelRecord)) return kZelError_SizeMismatch;
-  ZelLevelRecord record{
-      .levels = block.levels, .pointCount = 2, .points = {{0, 0}, {16383, 16383}}};  // a straight line
-  if (!linear) {
-    if (!photo_.model) return kZelError_DataMissing;
-    ZelModelCurves curves{};
-    Check(photo_.model->GetDevelopPropertyData(view_, kZelPropertyModelCurves, 0, sizeof curves, &curves));
-    // Hosts get the record in use with the levels of the Lookset and the curve of the camera model. The points behind
-    // `pointCount`, which count for nothing, stay as stored.
-    if (!view_.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;
-    record.levels = block.levels;
-    // The curve is that for ordinary or for HDR developing. The record takes 16 points: the first ones of an ordinary
-    // curve, and as many spread over an HDR curve, which has up to 64.
-    const bool hdr = view_.GetOr(prop::HDRMode, 0) != 0;
-    const ZelCurvePoints& curve = hdr ? curves.hdrLevels : curves.tone;
-    const uint32_t all = std::min<uint32_t>(curve.count, hdr ? 64 : 16), count = std::min<uint32_t>(all, 16);
-    record.pointCount = count;
-    for (uint32_t i = 0; i < count; ++i) {
-      const uint32_t from = all <= 16 ? i : i * (all - 1) / 15;
-      record.points[i] = {static_cast<double>(curve.x[from]), static_cast<double>(curve.y[from])};
-    }
+  ZelLevelRecord record{.levels = block.levels, .pointCount = 2, .points = {{0, 0}, {16383, 16383}}};
+  if (linear) return Answer(record);
+  if (!photo_.model) return kZelError_DataMissing;
+  ZelModelCurves curves{};
+  Check(photo_.model->GetDevelopPropertyData(view_, kZelPropertyModelCurves, 0, sizeof curves, &curves));
+  // Hosts get the record in use with the levels of the Lookset and the curve of the camera model. The points behind
+  // `pointCount`, which count for nothing, stay as stored.
+  if (!view_.ReadRecord(prop::LevelRecord, &record)) return kZelError_DataMissing;
+  record.levels = block.levels;
+  // The curve is that for ordinary or for HDR developing. The record takes 16 points: the first ones of an ordinary
+  // curve, and as many spread over an HDR curve, which has up to 64.
+  const bool hdr = view_.GetOr(prop::HDRMode, 0) != 0;
+  const ZelCurvePoints& curve = hdr ? curves.hdrLevels : curves.tone;
+  const uint32_t all = std::min<uint32_t>(curve.count, hdr ? 64 : 16), count = std::min<uint32_t>(all, 16);
+  record.pointCount = count;
+  for (uint32_t i = 0; i < count; ++i) {
+    const uint32_t from = all <= 16 ? i : i * (all - 1) / 15;
+    record.points[i] = {static_cast<double>(curve.x[from]), static_cast<double>(curve.y[from])};
   }
   return Answer(record);
 }

@@ -174,8 +174,8 @@ void Paste::DropWhatFileLacks() {
   if (!OffersLiraReference(photo_)) Reset(prop::UseLiraReference);
 }
 
-// Some cameras record tone tables for their Lookset as shot, in which linear tone has no effect. Only a photo that will
-// have this Lookset takes the tables.
+// Some cameras record tone tables for their Lookset as shot; beside them linear tone has no effect. Only a photo that
+// will have such a Lookset takes the choice of the tables.
 void Paste::FitTone() {
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
   const bool isAsShot = lookset_.value_or(view.GetOr(prop::LooksetID, kLooksetStandard)) == kLooksetAsShot;
@@ -184,7 +184,7 @@ void Paste::FitTone() {
   } else if (pasted_->HasValue(prop::CameraToneTables)) {
     Reset(prop::CameraToneTables);
     if (!isAsShot) return;
-    Reset(prop::LinearTone);  // it was set beside the tables, and stays out too
+    Reset(prop::LinearTone);  // without effect beside the tables, its value meant nothing in the other photo either
     if (block_) block_->linearTone = kNoValue;
   }
 }
