@@ -56,7 +56,7 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
   if (photo.modes.memoryCacheLevel != 0) {
     source.store = photo.kept.decoded;
     source.key = SourceKeyOf(*settings, *photo.parse);
-    source.picture = source.store->Find(source.key, halvings);
+    source.picture = source.store->Find(source.key, /*slot=*/halvings);
     if (source.picture) return source;
   }
   RequireSeenPicture(photo);
@@ -74,7 +74,7 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
   }
   if (!photo.facts.isRaw()) CheckSize(*source.picture, photo, halvings);
   source.picture->workingCopy = source.store ? 0 : 1;  // 1: the develop may change it
-  if (source.store) source.store->Keep(source.key, source.picture, halvings);
+  if (source.store) source.store->Keep(source.key, source.picture, /*slot=*/halvings);
   return source;
 }
 

@@ -1,5 +1,5 @@
-// Requests that take an array of pictures and answer one: the stages of the second photodiodes, and part adjustments
-// with a second picture, without moire, that their last group is painted from.
+// Requests that take an array of pictures and answer one: the stages of the second photodiodes, and part adjustments,
+// whose last group is painted from a second picture without moire.
 #pragma once
 
 #include "imageserver/parameters/develop_request.h"

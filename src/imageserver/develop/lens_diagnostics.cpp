@@ -10,8 +10,9 @@ namespace zel {
 
 void ApplyLensDiagnostics(CZelPropertyServer& run) {
   if (!ZelIsLensDebuggingOn()) return;
-  const auto* file = As<CZelFileStream>(run.stream());
-  if (file && run.values.sequenceType == kZelProcessSequenceType_CVX && run.IsOn(prop::RestorationAmount))
+  const bool isRestored = run.values.sequenceType == kZelProcessSequenceType_CVX && run.IsOn(prop::RestorationAmount);
+  const auto* file = As<CZelFileStream>(run.stream());  // null for a photo in memory
+  if (isRestored && file)
     AppendToTextFile(ResourceFile(u"prs", u"log.txt"), "File : " + Narrow(file->GetPath().view()) + "\n");
   if (const auto number = ReadSwitch(u"prs.ini", "PurpleFringeCorrection")) {
     const bool on = *number == 1;

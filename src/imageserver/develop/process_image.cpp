@@ -105,7 +105,7 @@ void ImageRequest::Complete() {
   bool isQuarterTurned = false;
   if (IsFirstLevelOfPreview()) {
     const ZelLayers layers = LayersOf(photo_, request_);
-    isQuarterTurned = CZelCombinedRecipe(layers).GetOr(prop::Orientation, 0) % 180 != 0;
+    isQuarterTurned = CZelCombinedRecipe(layers).GetOr(prop::Orientation, 0) % 180 != 0;  // which the recipe loses
     withoutGeometry_ = WithoutGeometry(*layers.memory);
     request_.recipe = withoutGeometry_.get();
   }

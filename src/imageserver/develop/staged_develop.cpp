@@ -152,7 +152,7 @@ Image StagedDevelop::Run() {
     weights.push_back(100 - kStage * static_cast<uint32_t>(weights.size()));
     progress.SetStepWeights(weights);
   }
-  // 0 begins a stage, 100 ends it; a host may stop at either. The first one begins by itself.
+  // 0 begins a stage, 100 ends it; a host may stop at either. Decoding begins by itself, as nothing comes before it.
   const auto tell = [&](uint32_t percent) {
     uint32_t stop = 0;
     Check(static_cast<ZelError>(CZelPluralProgressWrapper::OnProgress(percent, &progress, &stop)));

@@ -198,6 +198,7 @@ void AddTables(CZelProcessData& process, ZelRawMovieParam& record, Allocations& 
   for (size_t i = 0; i < 4; ++i)
     record.userCurves[i] = blocks.Copy(process.curveSlot(ZelCacheSlot::UserCurve, i), &record.userCurveBytes[i]);
   record.looksetGrid = blocks.Copy(process.slot(ZelCacheSlot::LooksetProfile), &record.looksetGridBytes);
+  // The preset of the host, else the one as shot.
   const CZelProcessCacheData& hostsPreset = process.slot(ZelCacheSlot::CustomLooksetProfile);
   record.presetGrid = blocks.Copy(hostsPreset.empty() ? process.slot(ZelCacheSlot::SecondLooksetProfile) : hostsPreset,
                                   &record.presetGridBytes);
