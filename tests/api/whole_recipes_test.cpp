@@ -358,6 +358,14 @@ TEST_F(WholeRecipes, SlidersFollowACurveThatComesWithoutThem) {
   ASSERT_EQ(ZelGetFullRecipe(host->server(), edited), kZelError_None);
   ASSERT_EQ(ZelSetRecipe(recipe, edited), kZelError_None);
   EXPECT_EQ(Get<double>(edited, kZelPropertyToneCurveBrightness), 0) << "in a recipe";
+
+  ASSERT_EQ(Set(host->server(), kZelPropertyToneCurveBrightness, -70.0), kZelError_None);
+  ASSERT_EQ(Set(host->server(), kZelPropertyToneCurveContrast, -60.0), kZelError_None);
+  ASSERT_EQ(ZelAddNumberArrayItem(ids, kZelPropertyToneCurveBrightness), kZelError_None);
+  ASSERT_EQ(ZelGetPartialRecipe(host->server(), ids, recipe), kZelError_None);
+  ASSERT_EQ(ZelSetRecipe(recipe, edited), kZelError_None);
+  EXPECT_EQ(Get<double>(edited, kZelPropertyToneCurveBrightness), -70) << "came along";
+  EXPECT_EQ(Get<double>(edited, kZelPropertyToneCurveContrast), -60);
 }
 
 TEST_F(WholeRecipes, ThoseOfOtherSettingsLeaveStampsSwitchedOff) {

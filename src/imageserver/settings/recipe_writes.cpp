@@ -126,7 +126,11 @@ void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBef
 
 void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before) {
   const bool bringsBothSliders = given.HasValue(prop::ToneCurveBrightness) && given.HasValue(prop::ToneCurveContrast);
-  if (given.GetUnrevertedValuePointer(kZelPropertyToneCurveSet) && !bringsBothSliders) MoveSliders(recipe);
+  if (given.GetUnrevertedValuePointer(kZelPropertyToneCurveSet) && !bringsBothSliders) {
+    MoveSliders(recipe);
+    for (const ZelPropertyID slider : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast})
+      if (given.HasValue(slider)) given.CopyIfHeld(recipe, slider);  // as given: what the curve tells can be 1 off
+  }
   const bool bringsBlock = given.HasValue(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot)));
   FollowWrittenSettings(recipe, before, [&](ZelPropertyID id) {
     const bool isInBlock = bringsBlock && ZelIsPresetParameterId(id);  // the merge has taken over the whole block
