@@ -201,7 +201,7 @@ Reply PropertyWrite::PresetParameter() {
 }
 
 Reply PropertyWrite::ImageLimitedMode() {
-  if (!photo_.facts.isRaw() || id_ != kZelPropertyImageLimitedMode) return kGoOn;
+  if (id_ != kZelPropertyImageLimitedMode || !photo_.facts.isRaw()) return kGoOn;  // recipes have no place for the mode
   if (Value<uint32_t>() == photo_.modes.limited) return kIgnored;  // else stored settings go until they are read again
   photo_.modes.limited = Value<uint32_t>();
   if (!photo_.status.parsed) return kZelError_None;
