@@ -65,20 +65,20 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   // The levels count on 14 bits, the exposure base on as many as they tell.
   const double base = kFull * exposureBase / (std::exp2(levels.bitDepth) - 1);
   const double lowest = std::exp2(LowestStop(base)) * base;
-  const double share = base / (kFull - lowest);
+  const double share = base / (kFull - lowest);  // the exposure base against the longest such way
   double white = std::clamp(levels.white, 0.0, kFull), black = std::clamp(levels.level1, 0.0, kFull);
-  const auto start = [&] { return black != 0 ? black : lowest; };  // without black the lowest stop stands for it
+  const auto darkest = [&] { return black != 0 ? black : lowest; };  // without black the lowest stop stands for it
 
-  double middle = (white - start()) * share + start();
-  const bool isNearWhite = white < halfStop * std::max(start(), middle);
+  double middle = (white - darkest()) * share + darkest();
+  const bool isNearWhite = white < halfStop * std::max(darkest(), middle);
   if (isNearWhite) {
     middle = white / halfStop;
     black = middle - (white - middle) * share / (1 - share);  // can lie below 0 until the end
   }
-  const bool isNearBlack = middle < halfStop * start();
+  const bool isNearBlack = middle < halfStop * darkest();
   if (isNearBlack) {
-    middle = halfStop * start();
-    white = middle + (middle - start()) * (1 - share) / share;
+    middle = halfStop * darkest();
+    white = middle + (middle - darkest()) * (1 - share) / share;
   }
   const bool isSolved = std::isfinite(black) && std::isfinite(middle) && std::isfinite(white);
   if (!isSolved) return;  // as for a bit depth of 0
@@ -151,7 +151,7 @@ void CopyLooksetBlockToSettings(CZelRecipe& memory, ICZelPropertyContainer& view
 
 }  // namespace
 
-ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double white) {
+ZelLevelRange zel::ZelHalfStopLevelRange(uint32_t exposureBase, double black, double white) {
   const double base = exposureBase;
   const double floor = LowestStop(base);
   const double lowest = black > 0 ? std::max(std::log2(black / base), floor) : floor;
