@@ -26,7 +26,7 @@ enum SettingMark : uint32_t {
   FixedByPackage = 1 << 8,          // the planes of a package file were made with it
   NoStart = 1 << 9,                 // not copied from the library into new photos
   OfOnePhoto = NoStart | 1 << 10,   // nor into any other: a paste leaves it out
-  NotLimited = 1 << 11,             // limited mode does not have it
+  NotInLimitedMode = 1 << 11,       // hosts can neither read nor write it there
   GamutTable = 1 << 12,             // belongs to the tables of the camera, which only limited mode uses
 };
 

@@ -85,7 +85,7 @@ class RawSettings {
       to_.SetDefaultIfHeld(prop::GamutValue2, parse_.GetOr(prop::AsShotGamutValue2, 0));
       to_.SetDefaultIfHeld(prop::GamutValue3, parse_.GetOr(prop::AsShotGamutValue3, 0));
     } else {
-      ResetGamutTableSettings(to_);
+      ResetAll(to_, kSettingsWith<GamutTable>);
     }
     to_.SetDefaultIfHeld(prop::LimitedModeSwitch, 1);
     to_.SetDefaultIfHeld(prop::LimitedModeValue1, 0);

@@ -102,11 +102,8 @@ void RunRules::ApplyLimitedMode() {
   const ZelLayers layers = run_.layers();
   for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture})
     if (layer) ResetHiddenEdits(*layer, usesGamutTable_, index_);
-  for (CZelPropertyContainer* layer : {layers.memory, layers.file}) {
-    if (!layer) continue;
-    if (!gamutShot_) ResetGamutTableSettings(*layer);
-    if (usesGamutTable_) ResetPresetSettings(*layer);
-  }
+  for (CZelPropertyContainer* layer : {layers.memory, layers.file})
+    if (layer) ResetLooksOrGamutTable(*layer, gamutShot_, usesGamutTable_);
   // HDR mode has levels of its own, and may just have been taken out.
   const bool hdr = run_.GetOr(prop::HDRMode, 0) != 0;
   constexpr int32_t kWhiteOf12Bits = 4095;

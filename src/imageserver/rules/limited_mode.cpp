@@ -9,9 +9,31 @@
 #include "property/setting_rules.h"
 
 namespace zel {
+namespace {
 
-// Limited mode has distortion correction and HDR from this model index on.
-constexpr uint32_t kFirstWithDistortionAndHDR = 103;
+// Older cameras do not have these two in limited mode.
+bool NeedsNewerCamera(ZelPropertyID id, uint32_t modelIndex) {
+  constexpr uint32_t kFirstWithBoth = 103;
+  return (id == kZelPropertyDistortionCorrection || id == kZelPropertyHDRMode) && modelIndex < kFirstWithBoth;
+}
+
+// The camera's own colour tables take the place of these settings, and of the looks.
+bool IsReplacedByGamutTable(const SettingRule& rule) {
+  return rule.group == kZelPropertyGroup_ColorAdjustment || rule.id == kZelPropertyToneCurveSet ||
+         rule.id == kZelPropertyHDRMode;
+}
+
+// Looks and the settings of the colour tables are left to ResetLooksOrGamutTable.
+bool IsHidden(const SettingRule& rule, bool usesGamutTable, uint32_t modelIndex) {
+  // No host sees the distance in this mode, but without one a photo with lens data cannot be developed.
+  if (rule.id == kZelPropertySubjectDistance) return false;
+  // Histories of retouching lack the mark, as no host reads them as settings.
+  return rule.Is(NotInLimitedMode) || rule.group == kZelPropertyGroup_Retouching ||
+         rule.group == kZelPropertyGroup_PartAdjustment || NeedsNewerCamera(rule.id, modelIndex) ||
+         (usesGamutTable && IsReplacedByGamutTable(rule));
+}
+
+}  // namespace
 
 uint32_t LimitedModeOfLibrary(const PhotoModes& modes) {
   if (modes.limitedOfLibrary) return *modes.limitedOfLibrary;
@@ -25,16 +47,11 @@ bool IsLimitedModeSet(const PhotoModes& modes) { return modes.limited != 0 || Li
 
 bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state) {
   const SettingRule rule = RuleOf(id);
-  if (rule.Is(NotLimited)) return false;
-  if (state.modelIndex < kFirstWithDistortionAndHDR &&
-      (id == kZelPropertyDistortionCorrection || id == kZelPropertyHDRMode))
-    return false;
-  const bool canUseTables = state.shotForGamutTable && !state.hdr;  // HDR mode develops without them
-  if (!canUseTables) return !rule.Is(GamutTable);
-  if (!state.useGamutTable) return !rule.Is(GamutTable) || id == kZelPropertyUseGamutTable;  // the switch for them
-  // The tables take the place of looks, curves and colours.
-  return !rule.Is(OfLookset) && rule.group != kZelPropertyGroup_ColorAdjustment && id != kZelPropertyToneCurveSet &&
-         id != kZelPropertyHDRMode;
+  if (rule.Is(NotInLimitedMode) || NeedsNewerCamera(id, state.modelIndex)) return false;
+  const bool offersTable = state.shotForGamutTable && !state.hdr;  // it and HDR mode exclude each other
+  const bool usesTable = offersTable && state.useGamutTable;
+  if (rule.Is(GamutTable)) return usesTable || (offersTable && id == kZelPropertyUseGamutTable);
+  return !usesTable || !(rule.Is(OfLookset) || IsReplacedByGamutTable(rule));
 }
 
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id) {
@@ -43,7 +60,7 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
   const bool hasLensData = lens.Vignetting[0] != 0 && lens.lensID != 0;  // no lens is black in the middle
   switch (id) {
     case kZelPropertyDistortionCorrection:
-      return hasLensData && (lens.lensID & 0xFFFF) == kLensWithSecondId;  // of no other lens, as hosts know it
+      return hasLensData && (lens.lensID & 0xFFFF) == kLensWithSecondId;  // hosts know it for no other lens
     case kZelPropertyVignettingCorrection:
     case kZelPropertyChromaticAberrationCorrection:
     case kZelPropertyChromaticAberrationRed:
@@ -64,29 +81,6 @@ ZelLimitedModeState LimitedModeStateOf(const PhotoState& photo) {
   return {view.GetOr(prop::UseGamutTable, 0) != 0, view.GetOr(prop::AsShotUseGamutTable, 0) != 0,
           view.GetOr(prop::HDRMode, 0) != 0, GetModelIndex(photo.facts.modelID)};
 }
-
-namespace {
-
-bool IsHidden(const SettingRule& rule, bool usesGamutTable, uint32_t modelIndex) {
-  switch (rule.id) {
-    case kZelPropertySubjectDistance:
-      return false;  // no host sees it, but without one a photo with lens data cannot be developed
-    case kZelPropertyDistortionCorrection:
-      return modelIndex < kFirstWithDistortionAndHDR;
-    case kZelPropertyHDRMode:
-      return modelIndex < kFirstWithDistortionAndHDR || usesGamutTable;
-    case kZelPropertyToneCurveSet:
-      return usesGamutTable;
-    default:
-      break;
-  }
-  if (rule.group == kZelPropertyGroup_ColorAdjustment) return usesGamutTable;
-  // Histories of retouching lack the mark, as no host reads them as settings.
-  return rule.Is(NotLimited) || rule.group == kZelPropertyGroup_Retouching ||
-         rule.group == kZelPropertyGroup_PartAdjustment;
-}
-
-}  // namespace
 
 void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex) {
   // Recipes that are made of the layer have to tell that these are 0 or off. Other hidden settings go.
@@ -109,7 +103,7 @@ void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_
 
 void ResetHiddenEditsThatWereSet(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex) {
   std::vector<ZelPropertyID> neverSet;
-  for (const CZelProperty& property : recipe.properties())
+  for (const CZelProperty& property : recipe.properties())  // marks of damaged settings can tell so beside a value
     if (!property.value && property.WasNeverSet()) neverSet.push_back(property.id);
   ResetHiddenEdits(recipe, usesGamutTable, modelIndex);
   ResetAll(recipe, neverSet);  // some of them are 0 or off now
@@ -125,13 +119,12 @@ ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex) {
   return shown;
 }
 
-void ResetGamutTableSettings(CZelPropertyContainer& layer) { ResetAll(layer, kSettingsWith<GamutTable>); }
-
-void ResetPresetSettings(CZelPropertyContainer& layer) {
-  ResetAll(layer, kSettingsWith<PresetBlock>);
-  // The sharpness mode stays: no preset block holds it.
+void ResetLooksOrGamutTable(CZelPropertyContainer& edits, bool shotForGamutTable, bool usesGamutTable) {
+  if (!shotForGamutTable) ResetAll(edits, kSettingsWith<GamutTable>);
+  if (!usesGamutTable) return;
+  ResetAll(edits, kSettingsWith<PresetBlock>);
   for (const ZelPropertyID id : kSettingsWith<OfLookset>)
-    if (id != kZelPropertySharpnessMode) layer.ResetIfHeld(id);
+    if (id != kZelPropertySharpnessMode) edits.ResetIfHeld(id);  // which no preset block holds
 }
 
 }  // namespace zel

@@ -29,25 +29,28 @@ bool IsInLimitedMode(const PhotoState& photo);
 bool IsLimitedModeSet(const PhotoModes& modes);
 
 struct ZelLimitedModeState {
-  bool useGamutTable = false;
-  bool shotForGamutTable = false;
+  bool useGamutTable = false;      // the camera's own colour tables: kZelPropertyUseGamutTable
+  bool shotForGamutTable = false;  // kZelPropertyAsShotUseGamutTable
   bool hdr = false;
   uint32_t modelIndex = 0;
 };
 ZelLimitedModeState LimitedModeStateOf(const PhotoState& photo);
+// Whether hosts can read and write a setting. Those that they cannot are taken out of pictures and recipes by the
+// functions further down, which know a few exceptions.
 bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state);
 // Whether limited mode has this correction for the lens in the settings; true for all that is no correction of a lens.
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id);
 
-// Takes what limited mode hides out of one layer of settings. While the camera's own colour tables are in use
-// (kZelPropertyUseGamutTable), curves and colours are hidden too.
+// Takes what limited mode hides out of one layer of settings. While the colour tables are in use, that includes curves
+// and colours.
 void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex);
-// The same for a recipe that is handed out: what it does not hold stays out of it.
+// The same for a recipe that is handed out: what was never set there does not become 0 or off.
 void ResetHiddenEditsThatWereSet(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex);
+// The second step for edits: the settings of the colour tables go unless the photo was shot for these, and looks go
+// while the tables are in use. The layer as shot keeps both.
+void ResetLooksOrGamutTable(CZelPropertyContainer& edits, bool shotForGamutTable, bool usesGamutTable);
 // A copy of a recipe that a photo in limited mode is to take over, without what is hidden: there the photo keeps its
 // own.
 ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex);
-void ResetGamutTableSettings(CZelPropertyContainer& layer);
-void ResetPresetSettings(CZelPropertyContainer& layer);
 
 }  // namespace zel
