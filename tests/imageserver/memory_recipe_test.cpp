@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "colour/curves/curve_records.h"
-#include "imageserver/edits/trim_conversion.h"
+#include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/parameters/develop_parameters.h"
 #include "imageserver/presets/preset_refresh.h"

@@ -34,8 +34,8 @@ uint32_t TakeValue(CZelRecipe& memory, ZelPropertyID id, uint32_t mark, CZelReci
   const bool ofFile = mark == CZelProperty::kRevertedToSaved;
   if (ofFile && file && file->CopyPropertyTo(memory, id) == kZelError_None) return file->FindProperty(id)->state2;
   if (captured.CopyPropertyTo(memory, id) == kZelError_None) return CZelProperty::kCaptured;
-  // Neither has a value. SetPropertyState gives this mark also to a setting without a value of which a host sets only
-  // the state: that goes on waiting for the value.
+  // Neither has a value. Where a host sets only the state of a setting, SetPropertyState marks the value as set back to
+  // the saved one: that mark stays, so that a value that is saved later is still taken.
   return ofFile ? CZelProperty::kRevertedToSaved : CZelProperty::kCaptured;
 }
 
@@ -84,9 +84,9 @@ void DropWhatTheFileCannotHave(PhotoState& photo) {
   if (!photo.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto)
     ChangeInPlace(memory, prop::WhiteBalanceMode, kZelWhiteBalance_Auto);
   constexpr uint32_t kColorSpaceOfFile = 0;
-  const bool isHDRPicture = photo.facts.fileKind == kZelFileKind_HEIF;  // whose colour space cannot be chosen
-  if (isHDRPicture || memory.GetOr(prop::ColorSpace, 1) == kColorSpaceOfFile)
-    ChangeInPlace(memory, prop::ColorSpace, photo.parse->GetOr(prop::ColorSpace, 1));
+  const bool isHeif = photo.facts.fileKind == kZelFileKind_HEIF;  // whose colour space cannot be chosen
+  if (isHeif || memory.GetOr(prop::ColorSpace, kZelColorSpace_sRGB) == kColorSpaceOfFile)
+    ChangeInPlace(memory, prop::ColorSpace, photo.parse->GetOr(prop::ColorSpace, kZelColorSpace_sRGB));
   if (!photo.facts.asShotPreset) memory.ResetIfHeld(kZelPropertyCameraToneTables);
   if (!OffersDiffractionCorrection(photo)) memory.ResetIfHeld(kZelPropertyDiffractionCorrection);
   DropMissingLookset(memory, photo.facts);
@@ -115,7 +115,7 @@ void ApplyShotSetting(PhotoState& photo) {
 
 // The sliders that were set before the file was read, and the curves of single channels, go into the one tone curve.
 void ConvertToneCurve(CZelRecipe& memory, ICZelPropertyContainer& view) {
-  double brightness = 0, contrast = 0;
+  double brightness = 0, contrast = 0;  // 0 where none was set
   const bool hasBrightness = memory.Get(prop::ToneCurveBrightness, &brightness) == kZelError_None;
   const bool hasContrast = memory.Get(prop::ToneCurveContrast, &contrast) == kZelError_None;
   if (!hasBrightness && !hasContrast && !memory.HasValue(kZelPropertyChannelToneCurves)) return;
@@ -161,15 +161,14 @@ void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
 ZelError BringIntoOrder(PhotoState& photo, CZelRecipe& memory) {
   CZelCombinedRecipe stored(nullptr, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  ResolveRevertedSettings(photo);  // again: a change of HDR mode during this refresh can have set settings back
+  ResolveRevertedSettings(photo);  // again, as a change of HDR mode since can have set settings back
   DropWhatTheFileCannotHave(photo);
   ApplyFocalLengthFraction(photo);
   ApplyShotSetting(photo);
   FitOwnRetouching(photo, memory);
   DropHistoriesOfOtherSizes(memory, photo.parse.get());
 
-  if (photo.pending.convertGeometry)  // ConvertTrimming takes the mark away once there is a rectangle
-    if (const ZelError error = ConvertTrimming(photo, photo.pending, stored); error != kZelError_None) return error;
+  if (const ZelError error = ConvertTrimming(photo, stored); error != kZelError_None) return error;
   if (photo.pending.convertToneCurve) ConvertToneCurve(memory, view);
   photo.pending.convertToneCurve = false;
   RefreshPresets(photo, stored, view);

@@ -8,7 +8,6 @@
 #include "camera/raw_levels.h"
 #include "container/maker_note/tilt_shift.h"
 #include "imageserver/as_shot/at_capture_recipe.h"
-#include "imageserver/edits/trim_conversion.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/retouch_settings.h"
 #include "property/image_area_record.h"
@@ -70,6 +69,7 @@ ZelError DescribeFileAtRawSize(PhotoState& photo, uint32_t code) {
 
 // ---- edits ----
 
+bool IsSame(const tagZelSize& a, const tagZelSize& b) { return a.width == b.width && a.height == b.height; }
 bool IsSame(const ZelGeometryParam& a, const ZelGeometryParam& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
 
 // Histories are the same only if a redo brings the same back.
@@ -79,71 +79,64 @@ bool IsSame(CZelCopyStampHistoryData& a, CZelCopyStampHistoryData& b) {
          std::ranges::equal(a.records(), b.records(), IsSameCopyStampInfo);
 }
 
-// Edits at a new RAW size. They are always scaled from the form that the host gave them, which is kept from one change
-// of the size to the next, so that going back loses nothing to rounding.
-class Edits {
- public:
-  // `kept` holds what the last change has left, and in the end what this one leaves.
-  Edits(ZelRescaledEdits& kept, uint32_t code, tagZelSize size) : lastChange_(kept), code_(code), size_(size) {}
-  ~Edits() { lastChange_ = std::move(thisChange_); }
-  Edits(const Edits&) = delete;
-  Edits& operator=(const Edits&) = delete;
+void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
+  const int64_t wanted = std::min(static_cast<uint32_t>(length), limit);  // lengths are stored without a sign
+  const int64_t last = limit - std::max<int64_t>(wanted, 1);              // an empty one begins inside the picture too
+  start = static_cast<int32_t>(std::clamp<int64_t>(start, 0, std::max<int64_t>(last, 0)));
+  length = static_cast<int32_t>(wanted);
+}
 
-  void KeepLastChange() { thisChange_ = lastChange_; }
+// Edits at a new RAW size. They are always scaled from the form that the host gave them, so that going back loses
+// nothing to rounding.
+struct Edits {
+  const ZelRescaledEdits& lastChange;  // in which the host's form is found
+  const uint32_t code;
+  const tagZelSize size;
+  ZelRescaledEdits thisChange = {};  // for the next one
+
   void ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings);
   void ChangeHistories(CZelRecipe& recipe);
   void ChangeHistory(CZelRecipe& recipe, ZelPropertyID id);
-
- private:
-  ZelRescaledEdits& lastChange_;
-  ZelRescaledEdits thisChange_;
-  const uint32_t code_;
-  const tagZelSize size_;
 };
 
+// Hosts see a saved trimming at another size as an edit.
 void Edits::ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings) {
   ZelGeometryParam current;
   ZelInitGeometryParam(&current);
-  if (!settings.ReadRecord(prop::GeometryRecord, &current) || current.valid != 1 ||
-      (current.baseSize.width == size_.width && current.baseSize.height == size_.height))
+  if (!settings.ReadRecord(prop::GeometryRecord, &current) || current.valid != 1 || IsSame(current.baseSize, size))
     return;
   ZelRescaledEdits::Trimming change{current, current, memory.HasValue(prop::GeometryRecord)};
-  if (lastChange_.trimming && IsSame(lastChange_.trimming->after, current)) {
-    change.before = change.after = lastChange_.trimming->before;
-    change.edited = lastChange_.trimming->edited;
-  }
-  const bool isBackAtFirstSize =
-      change.before.baseSize.width == size_.width && change.before.baseSize.height == size_.height;
+  if (lastChange.trimming && IsSame(lastChange.trimming->after, current)) change = *lastChange.trimming;
+  const bool isBackAtFirstSize = IsSame(change.before.baseSize, size);
   if (isBackAtFirstSize) {
     if (change.edited) return IfHeld(memory.WriteRecord(prop::GeometryRecord, change.before));
     return memory.ResetIfHeld(prop::GeometryRecord);  // it came from the file, which still has it
   }
-  if (ZelRescaleGeometryParam(size_, &change.after) != kZelError_None) return;
+  change.after = change.before;
+  if (ZelRescaleGeometryParam(size, &change.after) != kZelError_None) return;
   const tagZelSize& rotated = change.after.rotatedSize;  // the rectangle lies in the picture as it is turned
   if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(change.after.rect, rotated);
-  thisChange_.trimming = change;
+  thisChange.trimming = change;
   IfHeld(memory.WriteRecord(prop::GeometryRecord, change.after));
 }
 
 void Edits::ChangeHistory(CZelRecipe& recipe, ZelPropertyID id) {
   auto* current = recipe.GetObject<CZelCopyStampHistoryData>(id);
   // All sizes of a photo differ in their widths.
-  if (!current || current->imageSize().width == 0 || current->imageSize().width == size_.width) return;
+  if (!current || current->imageSize().width == 0 || current->imageSize().width == size.width) return;
   ZelRescaledEdits::History change{ZelRef<CZelCopyStampHistoryData>::Retain(current), nullptr};
-  for (const auto& earlier : lastChange_.histories)
+  for (const auto& earlier : lastChange.histories)
     if (IsSame(*earlier.after, *current)) change.before = earlier.before;
-  if (change.before->imageSize().width == size_.width) {
-    IfHeld(recipe.SetPropertyValue(id, {}, 0, change.before.get()));
-    return;
-  }
-  change.after = ScaleStampHistory(*change.before, size_);
-  change.after->SetCoordinateScale(ZelGetRawSizeScale256(code_));
+  const bool isBackAtFirstSize = change.before->imageSize().width == size.width;
+  if (isBackAtFirstSize) return IfHeld(recipe.SetPropertyValue(id, {}, 0, change.before.get()));
+  change.after = ScaleStampHistory(*change.before, size);
+  change.after->SetCoordinateScale(ZelGetRawSizeScale256(code));
   if (recipe.SetPropertyValue(id, {}, 0, change.after.get()) == kZelError_None)
-    thisChange_.histories.push_back(std::move(change));
+    thisChange.histories.push_back(std::move(change));
 }
 
 void Edits::ChangeHistories(CZelRecipe& recipe) {
-  if (size_.width == 0 || size_.height == 0) return;
+  if (size.width == 0 || size.height == 0) return;
   ChangeHistory(recipe, kZelPropertyCopyStampHistory);
   ChangeHistory(recipe, kZelPropertyDustDeleteHistory);
   for (const ZelPropertyID group : kZelPartAdjustmentHistories) ChangeHistory(recipe, group);
@@ -151,16 +144,22 @@ void Edits::ChangeHistories(CZelRecipe& recipe) {
 
 }  // namespace
 
+void ClampTrimRect(tagZelRect& rect, tagZelSize size) {
+  ClampAxis(rect.x, rect.width, size.width);
+  ClampAxis(rect.y, rect.height, size.height);
+}
+
 ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code) {
   if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return kZelError_None;
   const bool isChosenAgain = code == photo.facts.rawSizeCode;
   if (const ZelError error = DescribeFileAtRawSize(photo, code); error != kZelError_None) return error;
   CZelCombinedRecipe settings(photo.recipes());
-  Edits edits(photo.kept.rescaledEdits, code, ZelHistorySizeOf(photo.parse.get()));
-  if (isChosenAgain) edits.KeepLastChange();  // the way back to the size before
+  Edits edits{photo.kept.rescaledEdits, code, ZelHistorySizeOf(photo.parse.get())};
+  if (isChosenAgain) edits.thisChange = edits.lastChange;  // the way back to the size before
   edits.ChangeTrimming(*photo.memory, settings);
   for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get()})
     if (recipe) edits.ChangeHistories(*recipe);
+  photo.kept.rescaledEdits = std::move(edits.thisChange);
   SetupAtCaptureRecipe(photo);
   return kZelError_None;
 }
@@ -187,20 +186,20 @@ void FollowRawSize(PhotoState& photo, const ZelLayers& settings) {
 
 void FitSavedRetouching(PhotoState& photo) {
   if (!photo.file || !SupportsReducedRawSizes(photo.facts)) return;
-  ZelRescaledEdits saved = photo.kept.rescaledEdits;
-  Edits(saved, photo.facts.rawSizeCode, ZelHistorySizeOf(photo.parse.get())).ChangeHistories(*photo.file);
+  ZelRescaledEdits& kept = photo.kept.rescaledEdits;
+  Edits saved{kept, photo.facts.rawSizeCode, ZelHistorySizeOf(photo.parse.get())};
+  saved.ChangeHistories(*photo.file);
   // The host's own edits have not changed, so what is kept of them stays.
-  for (const auto& change : saved.histories) {
-    std::erase_if(photo.kept.rescaledEdits.histories,
-                  [&](const auto& earlier) { return IsSame(*earlier.after, *change.after); });
-    photo.kept.rescaledEdits.histories.push_back(change);
+  for (const auto& change : saved.thisChange.histories) {
+    std::erase_if(kept.histories, [&](const auto& earlier) { return IsSame(*earlier.after, *change.after); });
+    kept.histories.push_back(change);
   }
 }
 
 void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe) {
   if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return;
-  ZelRescaledEdits none;  // it came with settings from elsewhere, so no change of the size has seen it
-  Edits edits(none, photo.facts.rawSizeCode, ZelHistorySizeOf(photo.parse.get()));
+  const ZelRescaledEdits none;  // it came with settings from elsewhere, so no change of the size has seen it
+  Edits edits{none, photo.facts.rawSizeCode, ZelHistorySizeOf(photo.parse.get())};
   const auto fit = [&](ZelPropertyID id) {
     const auto* history = recipe.GetObject<CZelCopyStampHistoryData>(id);
     if (history && IsSizeOfPhoto(photo, history->imageSize())) edits.ChangeHistory(recipe, id);
@@ -211,10 +210,8 @@ void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe) {
 }
 
 bool IsSizeOfPhoto(const PhotoState& photo, const tagZelSize& size) {
-  return std::ranges::any_of(std::array{kFullRawSize, 2u, 3u}, [&](uint32_t code) {
-    const tagZelSize own = SizeAtRawSize(photo, code);
-    return own.width == size.width && own.height == size.height;
-  });
+  return std::ranges::any_of(std::array{kFullRawSize, 2u, 3u},
+                             [&](uint32_t code) { return IsSame(SizeAtRawSize(photo, code), size); });
 }
 
 tagZelSize SizeAtRawSize(const PhotoState& photo, uint32_t code) {

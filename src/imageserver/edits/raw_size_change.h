@@ -18,6 +18,8 @@ void FollowRawSize(PhotoState& photo, const ZelLayers& settings);
 void FitSavedRetouching(PhotoState& photo);
 // Does so with retouching in any recipe, if it was made on this photo at another of its sizes.
 void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe);
+// Brings a trimming rectangle into a picture of this size.
+void ClampTrimRect(tagZelRect& rect, tagZelSize size);
 // Whether the photo has this size at one of its RAW sizes.
 bool IsSizeOfPhoto(const PhotoState& photo, const tagZelSize& size);
 

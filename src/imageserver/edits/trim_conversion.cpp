@@ -1,20 +1,11 @@
 #include "imageserver/edits/trim_conversion.h"
 
-#include <algorithm>
-
 #include "property/image_area_record.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/trimming.h"
 
 namespace zel {
 namespace {
-
-void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
-  const int64_t wanted = std::min(static_cast<uint32_t>(length), limit);  // lengths are stored without a sign
-  const int64_t last = limit - std::max<int64_t>(wanted, 1);              // an empty one begins inside the picture too
-  start = static_cast<int32_t>(std::clamp<int64_t>(start, 0, std::max<int64_t>(last, 0)));
-  length = static_cast<int32_t>(wanted);
-}
 
 // What the record leaves open (see ZelInitGeometryParam) is as it was before the host's changes.
 void FillIn(ZelGeometryParam& record, ICZelPropertyContainer& stored) {
@@ -31,12 +22,8 @@ void FillIn(ZelGeometryParam& record, ICZelPropertyContainer& stored) {
 
 }  // namespace
 
-void ClampTrimRect(tagZelRect& rect, tagZelSize size) {
-  ClampAxis(rect.x, rect.width, size.width);
-  ClampAxis(rect.y, rect.height, size.height);
-}
-
-ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelPropertyContainer& stored) {
+ZelError ConvertTrimming(PhotoState& photo, ICZelPropertyContainer& stored) {
+  if (!photo.pending.convertGeometry) return kZelError_None;
   ZelGeometryParam record;
   ZelInitGeometryParam(&record);
   uint32_t type = 0, size = 0;
@@ -50,7 +37,8 @@ ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelProperty
     IfPossible(ZelRescaleGeometryParam(picture, &record));  // fails only for a picture without pixels
     if (record.baseSize.width == 0 || record.baseSize.height == 0) record.baseSize = picture;
   }
-  if (record.rotatedSize.width == 0 || record.rotatedSize.height == 0) {  // else it was fitted when it was set
+  const bool wasSetBeforeReading = record.rotatedSize.width == 0 || record.rotatedSize.height == 0;
+  if (wasSetBeforeReading) {  // and could not be fitted then
     CZelCombinedRecipe view(photo.layersWithoutProcess());
     CZelProcessData* const process = photo.process.get();
     const ZelGeometryOverride asTrimmed{.orientation = record.orientation, .fineAngle = record.fineAngle};
@@ -61,7 +49,7 @@ ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelProperty
   }
   if (const ZelError error = photo.memory->WriteRecord(prop::GeometryRecord, record); error != kZelError_None)
     return error;
-  pending.convertGeometry = false;
+  photo.pending.convertGeometry = false;
   return kZelError_None;
 }
 

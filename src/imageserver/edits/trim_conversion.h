@@ -6,11 +6,8 @@
 
 namespace zel {
 
-// Brings a rectangle into a picture of this size.
-void ClampTrimRect(tagZelRect& rect, tagZelSize size);
-
-// `stored` answers what holds without the host's changes. The mark in `pending` goes once there was a rectangle to
-// convert. A failure changes nothing.
-ZelError ConvertTrimming(PhotoLayers& photo, PendingWork& pending, ICZelPropertyContainer& stored);
+// Does so if an edit asked for it (PendingWork::convertGeometry). Without a rectangle the mark stays, for one that
+// comes later. `stored` answers what holds without the host's changes. A failure changes nothing.
+ZelError ConvertTrimming(PhotoState& photo, ICZelPropertyContainer& stored);
 
 }  // namespace zel

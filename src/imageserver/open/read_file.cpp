@@ -11,7 +11,6 @@
 #include "imageserver/as_shot/lens_data.h"
 #include "imageserver/edits/memory_recipe.h"
 #include "imageserver/edits/raw_size_change.h"
-#include "imageserver/edits/trim_conversion.h"
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/open/seen_picture.h"
 #include "imageserver/open/stored_recipe.h"
@@ -81,7 +80,8 @@ void ApplyKind(PhotoState& photo) {
   photo.memory->SetFileKind(kind);
 }
 
-// Some settings of the library count for a photo as they were when it was first read.
+// Some settings of the library count for a photo as they were when it was first read. Limited mode, which a photo can
+// also have alone, counts as it is now.
 void TakeLibrarySettings(CZelParseData& parse, FileFacts& facts, const PhotoModes& modes) {
   if (!facts.library) facts.library = ZelGetSystemRecipeObject();
   const auto ofLibrary = [&](Property<uint32_t> property, uint32_t unset) {
@@ -148,7 +148,6 @@ bool IsDevelopable(const PhotoState& photo) {
 void LearnAboutModel(FileFacts& facts, CZelParseData& parse, CZelModelObject& model) {
   const auto flag = [&parse](Property<uint32_t> property) { return parse.GetOr(property, 0) != 0; };
   constexpr uint32_t kExtended = 2;
-  constexpr uint32_t kFormatWithRawSizes = 7;  // the property tells the recording format until the lens is looked up
   std::array<int32_t, 8> offsets{};
   facts.recordedLensOffsets.reset();
   if (parse.ReadRecord(kZelPropertyLensCorrectionOffsets, &offsets)) facts.recordedLensOffsets = offsets;
@@ -196,7 +195,7 @@ void ReadSettings(PhotoState& photo) {
     ReadFileRecipe(photo);
     if (!facts.package && facts.fileKind == kZelFileKind_OR3 && photo.file &&
         photo.file->HasValue(prop::PackagePlanes) && photo.file->IsOn(prop::PackagePlanes)) {
-      facts.package = true;  // one without the extension of packages
+      facts.package = true;  // under another name: only its stored settings switch the planes of a package on
       SetupAtCaptureRecipe(photo);
     }
     if (facts.package)
@@ -210,7 +209,8 @@ void ReadSettings(PhotoState& photo) {
 
 ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File& held) {
   if (frame) {
-    FollowMovedImages(photo);  // so that `places` are those of the file as it is read now
+    FollowMovedImages(
+        photo);  // so that photo.places, by which areas in the parse data count, are those of the file now
     photo.process = nullptr;
     photo.kept.shrinkImage = nullptr;
   }
@@ -230,12 +230,12 @@ ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File
 // in.
 void FillInOrientationOfShape(const PhotoState& photo, CZelRecipe& stored) {
   ZelGeometryParam record;
-  uint32_t isMarkedAsShot = 0;
+  uint32_t isThatOfShot = 0;  // the stored shape
   if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 0 || record.orientation != kNoValue ||
-      stored.IsPropertyDefaultValue(kZelPropertyAspectSetting, &isMarkedAsShot) != kZelError_None)
+      stored.IsPropertyDefaultValue(kZelPropertyAspectSetting, &isThatOfShot) != kZelError_None)
     return;
-  if (isMarkedAsShot) {
-    // Without a stored shape that of the shot shows, which belongs to the orientation of the shot.
+  if (isThatOfShot) {
+    // It shows without being stored too, and belongs to the orientation of the shot.
     ResetAll(stored, {kZelPropertyAspectSetting, kZelPropertyAspectRatio});
     record.orientation = photo.parse->GetOr(prop::Orientation, 0);
   } else {
@@ -248,7 +248,8 @@ void FillInOrientationOfShape(const PhotoState& photo, CZelRecipe& stored) {
 void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   const tagZelSize size = SizeAtRawSize(photo, stored.GetOr(prop::RawSizeCode, DefaultRawSizeCode(photo.facts)));
   if (size.width == 0 || size.height == 0) return;
-  if (!SupportsReducedRawSizes(photo.facts)) DropHistoriesOfOtherSizes(stored, photo.parse.get());
+  if (!SupportsReducedRawSizes(photo.facts))  // else FitSavedRetouching converts them
+    DropHistoriesOfOtherSizes(stored, photo.parse.get());
   ZelGeometryParam record;
   const bool hasRectangle = stored.ReadRecord(prop::GeometryRecord, &record) && record.valid == 1;
   if (!hasRectangle || (record.baseSize.width == size.width && record.baseSize.height == size.height)) return;
@@ -256,6 +257,7 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   // so the rectangle stays where it is shown.
   const uint32_t orientationNow = stored.GetOr(prop::Orientation, 0);
   const auto isWide = [](const tagZelSize& picture) { return picture.width > picture.height; };
+  // The sum tells the same as the difference, as both are quarter turns.
   const bool isQuarterTurnAway = (record.orientation + orientationNow) % 180 == 90;
   if (isWide(record.baseSize) != isWide(size) && isQuarterTurnAway) {
     std::swap(record.baseSize.width, record.baseSize.height);
@@ -319,12 +321,12 @@ void ReadFileRecipe(PhotoState& photo) {
   const LimitedModeScope scope(photo.modes);
   photo.status.readInLimitedMode = IsLimitedModeSet(photo.modes);
   auto recipe = CreateMemoryRecipe(photo.facts);
-  const ZelError error = ReadStoredRecipe(photo, *recipe, /*beforeParsing=*/false);
+  const ZelError error = ReadStoredRecipe(photo, *recipe, /*beforeParsing=*/false);  // stays empty in limited mode
   // While the file cannot be read its settings stay unknown. They are read before the next save, which would lose them.
   photo.status.rereadFileRecipe = IsOutOfReach(error);
   photo.status.fileRecipeDenied = error == kZelError_AccessDenied;  // only the folder of the host answers so
-  IfPossible(error);
-  if (error != kZelError_None) return;  // the photo goes on without them
+  IfPossible(error);                                                // throws when memory ran out
+  if (error != kZelError_None) return;                              // the photo goes on without them
   AdaptStoredSettings(photo, *recipe);
   // Only from the first read: while lens data are missing, a paste can drop these settings and a save store the rest.
   if (!photo.savedFile) {
