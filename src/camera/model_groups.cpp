@@ -118,8 +118,8 @@ bool zel::ClipsChannelsAlike(uint32_t modelId) { return IsInRows(2, modelId); }
 bool zel::DemosaicsInSmallParts(uint32_t modelId) { return IsInRows(3, modelId); }
 bool zel::SharpensByRowAbove(uint32_t modelId) { return IsInRows(4, modelId); }
 
-bool zel::HasShotSetting(uint32_t modelId, uint32_t iso, uint32_t fileKind, uint32_t secondExtension) {
-  return ZelIsGen100GroupModel(modelId) && iso < 819200 && fileKind == kZelFileKind_OR3 && secondExtension != 1;
+bool zel::HasShotSetting(uint32_t modelId, uint32_t iso, uint32_t fileKind, bool isPackage) {
+  return ZelIsGen100GroupModel(modelId) && iso < 819200 && fileKind == kZelFileKind_OR3 && !isPackage;
 }
 
 bool zel::HasEvenChromaTables(uint32_t modelIndex, bool isCompact) {

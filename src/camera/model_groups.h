@@ -43,9 +43,8 @@ bool DemosaicsInSmallParts(uint32_t modelId);
 bool SharpensByRowAbove(uint32_t modelId);
 bool HighlightRangeReplacesAutoBrightness(uint32_t modelId);
 
-// Whether kZelPropertyShotSetting counts for a shot. The flag is 1 for a file that was opened under the second
-// extension of its kind.
-bool HasShotSetting(uint32_t modelId, uint32_t iso, uint32_t fileKind, uint32_t secondExtension);
+// Whether kZelPropertyShotSetting counts for a shot.
+bool HasShotSetting(uint32_t modelId, uint32_t iso, uint32_t fileKind, bool isPackage);
 
 // Tables for colour differences are gains instead of curves.
 bool HasEvenChromaTables(uint32_t modelIndex, bool isCompact);

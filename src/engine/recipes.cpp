@@ -66,7 +66,7 @@ ZelError CZelCore::CreateRecipe(ZelHandle* recipe) {
 ZelError CZelCore::SetPasteRecipeAttribute(ZelHandle handle, uint32_t attribute) {
   auto* recipe = As<CZelRecipe>(ObjectOf(handle));
   if (!recipe) return kZelError_NullPointer;
-  recipe->SetOption(attribute);
+  recipe->pasteAttribute = attribute;
   return kZelError_None;
 }
 

@@ -58,7 +58,7 @@ ZelRef<CZelImage> zel::CorrectDistortionAndRotate(const ZelRef<CZelPropertyServe
 
 bool zel::HasActiveCopyStamps(CZelPropertyServer& run) {
   const auto* history = run.GetObject<CZelCopyStampHistoryData>(kZelPropertyRunCopyStampHistory);
-  return history && history->HasActiveStamp() && !IsSwitchedOff(run, prop::CopyStampActive);
+  return history && history->HasStampOrDustRepair() && !IsSwitchedOff(run, prop::CopyStampActive);
 }
 
 bool zel::HasActivePartAdjustments(CZelPropertyServer& run) {

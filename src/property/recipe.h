@@ -42,20 +42,17 @@ class CZelRecipe : public CZelPropertyContainer {
   // Camera model; stored with the recipe.
   uint32_t modelID() const { return modelID_; }
   void SetModelID(uint32_t id) { modelID_ = id; }
-  // How a paste treats the recipe; not stored.
-  uint32_t GetOption() const { return option_; }
-  void SetOption(uint32_t option) { option_ = option; }
   // Set by Read for an HDR recipe in the older form, which the image server converts.
   bool needsConversion() const { return needsConversion_; }
   void SetNeedsConversion(bool needs) { needsConversion_ = needs; }
 
   // The drawn tone curve from which its sliders move; neither copied nor stored.
   std::shared_ptr<ZelCurveOnSliders> curveOnSliders;
+  uint32_t pasteAttribute = 0;  // a number that the host keeps here
 
  private:
   uint32_t fileKind_ = kZelFileKind_Unknown;
   uint32_t modelID_ = 0;
-  uint32_t option_ = 0;
   bool needsConversion_ = false;
 };
 

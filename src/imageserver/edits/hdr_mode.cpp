@@ -13,7 +13,7 @@ namespace zel {
 void ApplyHDRMode(PhotoState& photo, uint32_t mode) {
   if (!OffersHDRMode(photo)) return;
   photo.modes.hdr = static_cast<int32_t>(mode);
-  if (mode == 1) {  // develops at the full size only
+  if (mode == 1) {  // develops at the full size only; ChooseFullRawSize passes over photos that are in the mode
     photo.memory->SetIfHeld(prop::RawSizeCode, kFullRawSize);
     TryRawSizeChange(photo, kFullRawSize);
   } else {
@@ -45,11 +45,12 @@ void FollowStoredHDRMode(PhotoState& photo) {
 }
 
 void DescribeFileForMode(PhotoState& photo, uint32_t mode) {
-  const bool canHaveIt = OffersHDRMode(photo) || IsDevelopedInHDRMode(photo);  // some cameras leave no choice then
-  if (!canHaveIt) return;
+  // A shot in the mode can be developed in it also where its file offers no choice.
+  if (!OffersHDRMode(photo) && !IsDevelopedInHDRMode(photo)) return;
   CZelParseData& parse = *photo.parse;
   constexpr uint32_t kWhiteOf12Bits = 4095;
   const bool hdr = mode == 1;
+  // HDR mode lacks some Looksets; a shot with one of them counts as Standard there.
   if (const uint32_t recorded = parse.GetOr(prop::RecordedLooksetID, kNoLookset); IsLooksetWithoutHDRMode(recorded))
     Check(parse.Set(prop::AsShotLooksetID, hdr ? uint32_t{kLooksetStandard} : recorded));
   Check(parse.Set(prop::WhiteLevel, parse.GetOr(hdr ? prop::HDRWhiteLevel : prop::StandardWhiteLevel, kWhiteOf12Bits)));

@@ -32,6 +32,7 @@ ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
   ZelError error = memory.ResetProperty(id);
   if (error == kZelError_None) error = memory.SetState3(id, CZelProperty::kRevertedToCapture);
   if (error == kZelError_None) error = memory.SetState2(id, CZelProperty::kRevertedToCapture);
+  // Other settings follow at the next refresh, but the photo changes its size at once.
   if (id == kZelPropertyRawSizeCode) TryRawSizeChange(photo, DefaultRawSizeCode(photo.facts));
   return error;
 }
@@ -45,7 +46,7 @@ void RevertSharpness(PhotoState& photo) {
   photo.pending.revertedPresets.insert(photo.pending.revertedPresets.end(), looksets.begin(), looksets.end());
 }
 
-// All other settings of a Lookset go back together, as its block goes back as a whole.
+// Any other setting of a Lookset takes all of them along, sharpness too, as the block goes back as a whole.
 void RevertLookset(PhotoState& photo) {
   for (const SettingRule& rule : kSettingRules)
     if (ZelIsPresetParameterId(rule.id)) IfPossible(MarkAsReverted(photo, rule.id));

@@ -9,9 +9,6 @@ namespace zel {
 void ResetMemoryRecipe(PhotoState& photo);
 // Marks a setting as set back to its value as shot, with all that belongs to it.
 ZelError RevertSetting(PhotoState& photo, ZelPropertyID id);
-// RevertRecipeToCaptured leaves this mark in the memory recipe. It stays until there are lens data, with which saved
-// corrections would come back.
-inline bool WasSetBackToShot(const CZelRecipe& memory) { return memory.GetOption() == 1; }
 // A quarter turn that waits to be applied counts no more once the orientation itself is set.
 void ResetPendingRotation(CZelPropertyContainer& recipe);
 

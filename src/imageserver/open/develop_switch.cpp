@@ -13,14 +13,15 @@ void SwitchDevelopingOff(PhotoState& photo) {
   DropAllSettings(photo);
 }
 
-// All settings went when it was switched off, so the file is read again. The parse data go too: they stand at the RAW
-// size and in the HDR mode of those settings.
+// All settings went when it was switched off, with their places in the recipes, so the file is read again. The parse
+// data go too: they stand at the RAW size and in the HDR mode of those settings.
 ZelError SwitchDevelopingOn(PhotoState& photo) {
   if (!photo.status.developSwitchedOff) return kZelError_None;
   const ZelRef<CZelRecipe> dropped = std::exchange(photo.memory, CreateMemoryRecipe(photo.facts));
   if (dropped->HasValue(prop::Orientation))  // a host can keep it: see kZelPropertyDevelopOffKeepOrientation
     Check(dropped->CopyPropertyTo(*photo.memory, prop::Orientation));
   photo.status.developSwitchedOff = photo.status.keepOrientation = false;
+  photo.pending.setBackToShot = false;
   photo.status.parsed = false;  // so that Refresh reads the file
   photo.modes.hdr = -1;         // unknown
   photo.modes.shotSetting = 0;
@@ -30,7 +31,7 @@ ZelError SwitchDevelopingOn(PhotoState& photo) {
   photo.atCapture = photo.defaults = photo.file = nullptr;
   const bool wasRead = photo.parse != nullptr;
   photo.parse = nullptr;
-  // The change of settings that this belongs to ends with a refresh too, but that one swallows failures.
+  // The ChangeScope around this call refreshes too, but swallows failures.
   return wasRead ? Refresh(photo) : kZelError_None;
 }
 

@@ -4,13 +4,13 @@ namespace zel {
 
 ZelRef<CZelRecipe> SelectionOfOtherFrame(const PhotoLayers& photo) {
   const bool hasFrames = photo.parse && photo.parse->HasValue(prop::ParsedFrameIndex);
-  if (!hasFrames) return nullptr;  // or was not read yet
+  if (!hasFrames) return nullptr;
   CZelCombinedRecipe view(photo.layers());
   return SelectionOfOtherFrame(view, *photo.parse);
 }
 
 ZelRef<CZelRecipe> SelectionOfOtherFrame(ICZelPropertyContainer& settings, CZelParseData& parse) {
-  // RAW movies have a setting of their own for it, and pasted settings can hold the wrong one.
+  // Pasted settings can hold both selections, so the kind of the file decides which counts.
   const ZelPropertyID id = parse.GetOr(prop::FileKind, 0) == kZelFileKind_RAWMovie ? kZelPropertyMovieFrameSelection
                                                                                    : kZelPropertyFrameSelection;
   FrameSelection selection{};

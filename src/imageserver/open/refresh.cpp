@@ -7,7 +7,6 @@
 #include "imageserver/edits/hdr_mode.h"
 #include "imageserver/edits/memory_recipe.h"
 #include "imageserver/edits/raw_size_change.h"
-#include "imageserver/edits/set_back.h"
 #include "imageserver/open/frame_selection.h"
 #include "imageserver/open/read_file.h"
 #include "imageserver/open/seen_picture.h"
@@ -34,18 +33,18 @@ void UpdateShotSetting(PhotoState& photo) {
   if (OffersShotSetting(photo)) {
     FollowShotSetting(photo, CZelCombinedRecipe(photo.recipes()).GetOr(prop::ShotSetting, photo.modes.shotSetting));
   } else if (photo.file) {
-    photo.file->ResetIfHeld(prop::ShotSetting);
+    photo.file->ResetIfHeld(prop::ShotSetting);  // NormalizeMemoryRecipe does so with that of the host
   }
 }
 
-void DropSettingsThatDoNotFit(PhotoLayers& photo, const FileFacts& facts) {
+void DropSettingsThatDoNotFit(PhotoState& photo) {
   FitToFile(photo, *photo.memory);
   const bool restoresAnyFile = ZelIsLensDebuggingOn();
-  if ((!facts.isRaw() || facts.smallRaw) && !restoresAnyFile) photo.memory->ResetIfHeld(prop::RestorationAmount);
-  if (!WasSetBackToShot(*photo.memory)) return;
-  if (photo.parse->GetOr(prop::HasLensData, 0) != 0) return photo.memory->SetOption(0);  // the mark has done its work
+  if ((!photo.facts.isRaw() || photo.facts.smallRaw) && !restoresAnyFile)
+    photo.memory->ResetIfHeld(prop::RestorationAmount);
+  if (photo.parse->GetOr(prop::HasLensData, 0) != 0) photo.pending.setBackToShot = false;
   // For a lens without data the memory recipe has no place for corrections, so it cannot hide saved ones.
-  if (photo.file)
+  if (photo.pending.setBackToShot && photo.file)
     for (const ZelPropertyID id : kSettingsWith<LensCorrection>)
       if (id != kZelPropertyRestorationAmount || !restoresAnyFile) photo.file->ResetIfHeld(id);
 }
@@ -63,7 +62,7 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   UpdateShotSetting(photo);
   FollowRawSize(photo, photo.layers());  // edits made before the file was read are meant for this size
   const ZelError error = Guarded([&] { return NormalizeMemoryRecipe(photo); });
-  DropSettingsThatDoNotFit(photo, photo.facts);
+  DropSettingsThatDoNotFit(photo);
   // Without its stored settings a picture would be wrong. Where the folder that held them was deleted, the photo goes
   // on without them, and only the next save waits for it.
   const bool lacksStoredSettings = photo.status.rereadFileRecipe && !IsFolderOfRecipesGone();
@@ -98,7 +97,7 @@ ChangeScope::~ChangeScope() {
 ZelError zel::PrepareRawMovieFrame(PhotoState& photo, uint32_t count, const uint32_t* types, const uint32_t* sizes,
                                    void* const* blocks) {
   const LockScope scope(*photo.lock);
-  if (count == 0 || !photo.status.parsed) Check(Refresh(photo));
+  if (count == 0 || !photo.status.parsed) Check(Refresh(photo));  // else Update does it below
   if (!photo.status.parsed) return kZelError_NotInitialized;
   if (photo.facts.fileKind != kZelFileKind_RAWMovie || !photo.status.developable) return kZelError_NotSupported;
   if (count == 0) return kZelError_None;
@@ -110,7 +109,5 @@ ZelError zel::PrepareRawMovieFrame(PhotoState& photo, uint32_t count, const uint
   photo.status.showsPlayedFrame = true;
   Check(ZelReadMetadataFromBuffer(count, types, sizes, blocks, photo.parse.get()));
   SetupAtCaptureRecipe(photo);
-  photo.atCapture->SetFileKind(photo.facts.fileKind);
-  photo.atCapture->SetModelID(photo.facts.modelID);
   return Update(photo, /*otherFrame=*/true);
 }

@@ -46,8 +46,8 @@ constexpr ZelPropertyID kImageAreas[] = {kZelPropertyThumbnailImageArea, kZelPro
                                          kZelPropertyReducedImageArea,   kZelPropertyImageArea,
                                          kZelPropertyFullImageArea,      kZelPropertyDualPhotodiodeImageArea};
 
-ImagePlaces PlacesIn(CZelParseData& parse, uint64_t picture) {
-  ImagePlaces places{picture};  // behind it one for each of kImageAreas
+ImagePlaces PlacesIn(CZelParseData& parse, uint64_t startOfPicture) {
+  ImagePlaces places{startOfPicture};  // behind it one for each of kImageAreas
   ZelImageAreaRecord area{};
   for (size_t i = 0; i < std::size(kImageAreas); ++i)
     if (parse.ReadRecord(kImageAreas[i], &area)) places[i + 1] = area.offset;
@@ -69,8 +69,8 @@ void FollowPlaces(PhotoState& photo) {
   photo.places = photo.seen->places;
 }
 
-// `count` bytes of a picture from `offset` on, as if its parts lay in one piece and the last had no end: the bytes
-// decide, not the size that the file tells now.
+// `count` bytes of a picture from `offset` on, as if its parts lay in one piece. The last part is read past its end: a
+// file that is still being written can tell too small a size.
 std::vector<uint8_t> ReadPicture(ByteSource& source, const Places& picture, uint64_t offset, uint64_t count) {
   std::vector<uint8_t> bytes;
   for (const FilePart& part : picture) {
@@ -83,12 +83,13 @@ std::vector<uint8_t> ReadPicture(ByteSource& source, const Places& picture, uint
   return bytes;
 }
 
-// `size`: of the picture's data when it was first seen; 0 the first time. The blocks are spread over that many bytes,
-// so that they lie in the same places each time.
-SeenPicture Look(CZelStream& stream, CZelParseData& parse, const os::FileStamp& file, uint64_t size = 0) {
+// The blocks are spread over the size that the picture's data had when they were first seen, so that they lie in the
+// same places each time. That size is 0 the first time.
+SeenPicture LookAtPicture(CZelStream& stream, CZelParseData& parse, const os::FileStamp& file, uint64_t firstSize) {
   const OpenScope open(stream);
   const Places picture = PlacesOfPicture(stream, parse);
-  if (size == 0)
+  uint64_t size = firstSize;
+  if (firstSize == 0)
     for (const FilePart& part : picture) size += part.size;
   SeenPicture seen{file, size, {}, PlacesIn(parse, picture[0].start)};
   StreamSource source(stream);
@@ -138,7 +139,7 @@ bool IsOutOfReach(ZelError error) {
 }
 
 void NotePicture(PhotoState& photo, const os::FileStamp& file) {
-  photo.seen = std::make_shared<SeenPicture>(Look(*photo.stream, *photo.parse, file));
+  photo.seen = std::make_shared<SeenPicture>(LookAtPicture(*photo.stream, *photo.parse, file, 0));
   photo.places = photo.seen->places;
 }
 
@@ -157,12 +158,12 @@ bool HoldsSeenPicture(PhotoState& photo) {
     const ZelError read = ZelReadFileMetadata(photo.stream.get(), parse.get(), nullptr);
     if (IsOutOfReach(read)) throw CZelException(read);
     if (read != kZelError_None) return false;
-    const SeenPicture now = Look(*photo.stream, *parse, stamp, seen.size);
+    const SeenPicture now = LookAtPicture(*photo.stream, *parse, stamp, seen.size);
     for (size_t i = 0; i < now.blocks.size(); ++i)
       if (seen.blocks[i] != 0 && now.blocks[i] != seen.blocks[i]) return false;
     seen = now;
   }
-  FollowPlaces(photo);
+  FollowPlaces(photo);  // always, as another photo of this file may have found the move
   return true;
 }
 
@@ -179,9 +180,9 @@ void RequireSeenPicture(PhotoState& photo) {
 }
 
 bool PictureHasMoved(PhotoState& photo) {
-  const ImagePlaces read = photo.places;
+  const ImagePlaces placesWhenRead = photo.places;
   RequireSeenPicture(photo);
-  return photo.places != read;
+  return photo.places != placesWhenRead;
 }
 
 bool HoldsWholePicture(PhotoState& photo) {

@@ -17,7 +17,7 @@ void NotePicture(PhotoState& photo, const os::FileStamp& file);
 bool HoldsSeenPicture(PhotoState& photo);
 // For whoever reads the file anew and does not ask: only finds the images again. Throws as HoldsSeenPicture does.
 void FollowMovedImages(PhotoState& photo);
-// As HoldsSeenPicture, but false also once the file is gone. What is known of its settings is then not to be read anew.
+// As HoldsSeenPicture, but false also once the file is gone: then nothing can replace the settings that are known.
 bool StillHasItsFile(PhotoState& photo);
 // For whoever is going to read a picture: throws kZelError_NotAnImage when the file holds another.
 void RequireSeenPicture(PhotoState& photo);

@@ -27,7 +27,8 @@ ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforePars
     error = store ? store->LoadRecipe(path, &recipe) : kZelError_ModuleMissing;
   } else {
     error = MakeZel<CZelRecipeFileIO>(path->view(), photo.facts.fileKind)->ReadRecipeBlock(recipe);
-    // A photo that is out of reach, as on a card that was just pulled out, can have settings all the same.
+    // A photo that is out of reach (see IsOutOfReach), as on a card that was just pulled out, can have settings all the
+    // same.
     if (error == kZelError_FileNotFound || error == kZelError_AccessDenied) error = kZelError_OpenFailed;
   }
   recipe.ResetIfHeld(kZelPropertyFaceInfo);  // a photo holds faces once its host has looked for them
@@ -68,20 +69,22 @@ ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
   return block;
 }
 
+// Whether the file still holds the photo, and all of it.
+bool IsSafeToWrite(PhotoState& photo) {
+  // This also finds images that another program has moved: HoldsWholePicture has to know where they are.
+  if (!HoldsSeenPicture(photo) || !HoldsWholePicture(photo)) return false;
+  // A program that held the file may have let go only after the first question, which is answered with yes meanwhile.
+  return HoldsSeenPicture(photo);
+}
+
 ZelError WriteIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file, bool isOwn) {
-  if (isOwn) {
-    // While another program holds the file, HoldsSeenPicture answers yes without having looked, and HoldsWholePicture
-    // fails. So the first is asked once more after the second.
-    const bool isSafeToWrite = HoldsSeenPicture(photo) && HoldsWholePicture(photo) && HoldsSeenPicture(photo);
-    if (!isSafeToWrite) return kZelError_ImageFileNotOpened;
-  }
+  if (isOwn && !IsSafeToWrite(photo)) return kZelError_ImageFileNotOpened;
   const auto block = photo.facts.package ? ReadPackageBlock(file) : nullptr;
-  // Requests for this photo read its picture only, which a save leaves alone. Other programs that show a folder read a
-  // photo again after each save, so wait for them.
-  const bool isBeingRead = isOwn && photo.fileUse->requests != 0;
-  const auto sharing = isBeingRead ? os::FileSharing::WritesBesideReaders
-                       : isOwn     ? os::FileSharing::WaitsForOthers
-                                   : os::FileSharing::Usual;
+  // Nobody else has a file that is made for others. Requests for this photo read its picture only, which a save leaves
+  // alone. Other programs that show a folder read a photo again after each save, so wait for them.
+  const auto sharing = !isOwn                         ? os::FileSharing::Usual
+                       : photo.fileUse->requests != 0 ? os::FileSharing::WritesBesideReaders
+                                                      : os::FileSharing::WaitsForOthers;
   return MakeZel<CZelRecipeFileIO>(file.GetPath().view(), photo.facts.fileKind)
       ->WriteRecipeBlock(recipe, block.get(), sharing);
 }

@@ -11,8 +11,8 @@ namespace zel {
 ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforeParsing);
 // Whether settings are kept in a temporary folder that somebody has cleaned away.
 bool IsFolderOfRecipesGone();
-// Stores them with the file of `stream`. Where that is not the photo's own, but one on a package that others get, they
-// always go into the file too. A failure leaves what was stored.
+// Stores them with the file of `stream`: the photo's own, or a package made for others, which they always go into. A
+// failure leaves what was stored.
 ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& stream);
 
 // The length of the block that a package file ends with; 0 without one.

@@ -18,15 +18,15 @@ namespace {
 bool LacksLensSetting(const PhotoState& photo, const SettingRule& rule) {
   const bool isRestoration = rule.id == kZelPropertyRestorationAmount;
   if (isRestoration && ZelIsLensDebuggingOn()) return false;  // which tries it on every file
-  const bool isCorrected = !photo.facts.neutralColor && photo.parse->GetOr(prop::HasLensData, 0) != 0;
+  const bool canBeCorrected = !photo.facts.neutralColor && photo.parse->GetOr(prop::HasLensData, 0) != 0;
   // The distance stays: a shot in neutral colour can have lens data, and with these a develop needs it.
-  if (!isCorrected) return rule.id != kZelPropertySubjectDistance;
+  if (!canBeCorrected) return rule.id != kZelPropertySubjectDistance;
   const bool hasPitch = PixelPitchOf(*photo.parse) > 0;
   if (isRestoration) return photo.facts.smallRaw || !hasPitch;
-  // Corrections count in millimetres on the sensor, but for these two and for the curves that some files bring along.
-  const bool needsPitch = rule.Is(LensCorrection) && rule.id != kZelPropertyPurpleFringeCorrection &&
-                          rule.id != kZelPropertyDiffractionCorrection &&
-                          !photo.parse->HasValue(kZelPropertyCompactLensEntry);
+  // Corrections count in millimetres on the sensor, unless the file brings curves of its own for them.
+  const bool bringsCurves = photo.parse->HasValue(kZelPropertyCompactLensEntry);
+  const bool needsPitch = rule.Is(LensCorrection) && !bringsCurves && rule.id != kZelPropertyPurpleFringeCorrection &&
+                          rule.id != kZelPropertyDiffractionCorrection;
   return needsPitch && !hasPitch;
 }
 
@@ -38,7 +38,7 @@ bool RawFileLacks(const PhotoState& photo, const SettingRule& rule) {
     case kZelPropertyDistortionMode:
     case kZelPropertyFocalLengthOverrideFraction:
       return !photo.facts.hasDistortionModes;
-    default:  // the records of a click stay, as in files that are not RAW
+    default:  // neutral colour has no white balance, but keeps the records of a click, as other files do
       return photo.facts.neutralColor && rule.group == kZelPropertyGroup_WhiteBalance && rule.Is(OfRawFiles);
   }
 }
@@ -47,7 +47,7 @@ bool RawFileLacks(const PhotoState& photo, const SettingRule& rule) {
 
 void RemoveUnsupportedSettings(PhotoState& photo) {
   std::vector<ZelPropertyID>& ids = photo.facts.unsupportedIds;
-  if (!ids.empty()) return;  // found already
+  if (!ids.empty()) return;  // found already, and later recipes are made without them
   for (const SettingRule& rule : kSettingRules)
     if (photo.facts.isRaw() ? RawFileLacks(photo, rule) : rule.Is(OfRawFiles)) ids.push_back(rule.id);
   for (CZelRecipe* recipe : {photo.memory.get(), photo.atCapture.get(), photo.defaults.get()})

@@ -35,7 +35,7 @@ ZelPartAdjustmentState ZelCollectPartAdjustmentState(ICZelPropertyContainer& set
   ZelPartAdjustmentState state = settings.Require(prop::PartAdjustmentState);
   for (size_t group = 0; group < std::size(kZelPartAdjustmentHistories); ++group)
     if (const auto* history = settings.GetObject<CZelCopyStampHistoryData>(kZelPartAdjustmentHistories[group]))
-      state[group] = CZelCopyStampHistoryData::HasCurrent(history);  // the switches, behind these words, stay as stored
+      state[group] = !history->IsEmpty();  // the switches of the groups, behind these words, stay as stored
   return state;
 }
 
@@ -55,7 +55,7 @@ bool ZelHoldsOnlyRetouching(const CZelRecipe& recipe) {
 ZelRetouchSummary ZelSummariseRetouchHistories(ICZelPropertyContainer& settings, CZelPropertyContainer* parse) {
   const auto* stamps = settings.GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory);
   const auto* dust = settings.GetObject<CZelCopyStampHistoryData>(kZelPropertyDustDeleteHistory);
-  return {stamps && stamps->HasActiveStamp(), parse && parse->HasValue(kZelPropertyDustDeleteData),
+  return {stamps && stamps->HasStampOrDustRepair(), parse && parse->HasValue(kZelPropertyDustDeleteData),
           dust && (dust->status() != 0 || dust->HasDustDeleteRecord())};
 }
 

@@ -25,8 +25,8 @@ ZelRetouchSummary ZelSummariseRetouchHistories(ICZelPropertyContainer& settings,
 struct ZelEmptyHistories {
   bool copyStamp = false, dustDelete = false;
 };
-// Stores histories without edits, made for the size of the photo. Without parse data that size is unknown: the recipe
-// loses its histories instead.
+// Stores histories without edits, made for the size of the photo; that of the dust deletion only where the file has a
+// list of dust. Without parse data that size is unknown: the recipe loses its histories instead.
 void ZelStoreEmptyRetouchHistories(CZelPropertyContainer* parse, CZelRecipe& recipe, ZelEmptyHistories which);
 // Stores empty histories for the six groups of part adjustments.
 void ZelStoreEmptyPartHistories(CZelPropertyContainer* parse, CZelRecipe& recipe);

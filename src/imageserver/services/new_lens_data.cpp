@@ -34,7 +34,7 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
     // (savedFile), unless a value was saved since.
     if (photo.savedFile && photo.file && !photo.file->HasValue(id)) photo.savedFile->CopyIfHeld(*photo.file, id);
     // In a photo that was set back to its shot meanwhile, the value as shot covers them.
-    if (WasSetBackToShot(*photo.memory) && !photo.memory->HasValue(id)) IfPossible(RevertSetting(photo, id));
+    if (photo.pending.setBackToShot && !photo.memory->HasValue(id)) IfPossible(RevertSetting(photo, id));
   }
   WriteDefaultLensSettings(photo, *photo.atCapture);
   SetCapturedLensSettings(photo);

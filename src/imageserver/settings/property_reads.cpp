@@ -43,9 +43,6 @@ enum LayerIndex : uint32_t {
 
 // Answers that stand in no layer.
 constexpr uint32_t kSpaceOfEmbeddedProfile = 48;  // of kZelPropertySourceColorSpace
-// Of kZelPropertyLensDataFileID. Hosts know files with a choice of RAW sizes by this recording format, also after the
-// look-up of the lens has put a file of lens data in its place.
-constexpr uint32_t kFormatWithRawSizes = 7;
 
 ZelLayers SelectLayers(ZelLayers layers, uint32_t index) {
   if (index == AsCaptured || index == AsStored || index == WithoutEdits) layers.memory = nullptr;
@@ -321,7 +318,7 @@ ZelError PropertyRead::Value() {
                              ZelIsCVXEnabled(view_, *photo_.parse)});
     case kZelPropertyRunRestorationGainTable:
       return RestorationGainTable();
-    case kZelPropertyLensDataFileID:
+    case kZelPropertyLensDataFileID:  // by which hosts know files with RAW sizes, also once the lens was looked up
       return photo_.facts.rawSizes ? Answer(kFormatWithRawSizes) : AskLayers();
     case kZelPropertyDustDeleteActive:
       return DustDeleteActive();

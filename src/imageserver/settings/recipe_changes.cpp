@@ -269,9 +269,8 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
   }
   photo.memory->SetModified(true);
   // For a lens without data the memory recipe has no place for corrections, and cannot cover the saved ones. By this
-  // mark the refresh drops those (WasSetBackToShot).
-  constexpr uint32_t kSetBackToShot = 1;
-  photo.memory->SetOption(kSetBackToShot);
+  // mark the refresh drops those.
+  photo.pending.setBackToShot = true;
   TakeShotSettingAndRawSizeAsShot(photo);
 
   // Where the file was not read yet the marks above are enough: they bring the empty histories of the shot.

@@ -101,7 +101,6 @@ ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
 
   auto noEdits = CreateMemoryRecipe(photo.facts);  // made now, as nothing may fail once the file is written
   for (const ZelPropertyID id : photo.facts.unsupportedIds) noEdits->RemoveProperty(id);
-  noEdits->SetOption(photo.memory->GetOption());  // a photo that was set back to its shot stays so
   if (const ZelError error = WriteStoredRecipe(photo, *recipe, target); error != kZelError_None) return error;
   if (rating) photo.parse->SetIfHeld(prop::Rating, *rating);
   if (!recipe->HasValue(prop::Orientation))  // not stored; ReadFileRecipe adds it in the same way

@@ -25,6 +25,16 @@ Store& TheStore() {
   return store;
 }
 
+// Pictures are freed where `to` ends: it has to outlive the lock of the store.
+template <class Condition>
+void TakeOut(std::list<Entry>& from, std::list<Entry>& to, Condition isMeant) {
+  for (auto entry = from.begin(); entry != from.end();) {
+    const auto next = std::next(entry);
+    if (isMeant(*entry)) to.splice(to.end(), from, entry);
+    entry = next;
+  }
+}
+
 }  // namespace
 
 ZelRef<CZelImage> DecodedSource::Find(const std::vector<uint8_t>& key, uint32_t slot) const {
@@ -40,14 +50,10 @@ ZelRef<CZelImage> DecodedSource::Find(const std::vector<uint8_t>& key, uint32_t 
 
 void DecodedSource::Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t slot) const {
   if (image->GetMemorySize() > kLimit) return;
-  std::list<Entry> dropped;  // their pictures are freed after the lock is given back
+  std::list<Entry> dropped;
   Store& store = TheStore();
   const std::lock_guard guard(store.mutex);
-  for (auto entry = store.entries.begin(); entry != store.entries.end();) {
-    const auto next = std::next(entry);
-    if (entry->owner == this && entry->slot == slot) dropped.splice(dropped.end(), store.entries, entry);
-    entry = next;
-  }
+  TakeOut(store.entries, dropped, [&](const Entry& entry) { return entry.owner == this && entry.slot == slot; });
   store.entries.push_front({this, slot, std::move(key), image});
   uint64_t bytes = 0;
   for (auto entry = store.entries.begin(); entry != store.entries.end(); ++entry) {
@@ -63,11 +69,7 @@ void DecodedSource::Drop() const {
   std::list<Entry> dropped;
   Store& store = TheStore();
   const std::lock_guard guard(store.mutex);
-  for (auto entry = store.entries.begin(); entry != store.entries.end();) {
-    const auto next = std::next(entry);
-    if (entry->owner == this) dropped.splice(dropped.end(), store.entries, entry);
-    entry = next;
-  }
+  TakeOut(store.entries, dropped, [&](const Entry& entry) { return entry.owner == this; });
 }
 
 }  // namespace zel

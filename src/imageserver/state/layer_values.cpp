@@ -11,9 +11,11 @@ std::vector<uint8_t> ReadBytes(ICZelPropertyContainer& settings, ZelPropertyID i
 }
 
 void MakeOwnStatesCount(CZelPropertyContainer& layer) {
-  constexpr uint32_t kOwn = 0;
-  for (const ZelPropertyID id : layer.GetIDsWithValue())
-    if (CZelProperty::IsReverted(layer.FindProperty(id)->state3)) IfHeld(layer.SetState3(id, kOwn));
+  constexpr uint32_t kFromThisLayer = 0;
+  for (const ZelPropertyID id : layer.GetIDsWithValue()) {
+    const uint32_t sourceOfState = layer.FindProperty(id)->state3;
+    if (CZelProperty::IsReverted(sourceOfState)) IfHeld(layer.SetState3(id, kFromThisLayer));
+  }
 }
 
 }  // namespace zel

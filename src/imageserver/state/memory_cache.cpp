@@ -11,7 +11,8 @@ void KeepOnly(PhotoState& photo, uint32_t level) {
     photo.kept.shrinkImage = nullptr;
   }
   if (photo.process) photo.process->ReleaseCachedData(level);
-  // Only from the memory recipe: on a machine without restoration data nothing could make the filter in the file again.
+  // Higher levels drop the filter too. Only from the memory recipe: on a machine without restoration data nothing could
+  // make the one in the file again.
   if (level != kEverything) photo.memory->ResetIfHeld(kZelPropertyRestorationFilter);
 }
 
@@ -25,7 +26,7 @@ ZelError SetMemoryCacheLevel(PhotoState& photo, uint32_t level) {
 
 ZelError ReleaseCache(PhotoState& photo, uint32_t level) {
   const LockScope scope(*photo.lock);
-  if (level == 1) photo.kept.decoded->Drop();  // KeepOnly leaves it for the next request
+  if (level == 1) photo.kept.decoded->Drop();  // which KeepOnly leaves at this level
   KeepOnly(photo, level <= kEverything ? level : photo.modes.memoryCacheLevel);
   return kZelError_None;
 }

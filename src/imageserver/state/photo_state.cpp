@@ -25,8 +25,9 @@ constexpr Extension kExtensions[] = {
 };
 
 // Leads to the file for as long as the photo is open: meanwhile the host may go to another folder, or close a
-// descriptor whose number another file gets. A file without a name (see os::LastingPath) keeps that of its descriptor.
-std::u16string LastingPathOf(const CZelFileStream& file) {
+// descriptor whose number another file gets. A file that only a descriptor names (/proc/self/fd/5) keeps that name, and
+// UseOfFile holds the descriptor.
+std::u16string PathToOpen(const CZelFileStream& file) {
   const std::u16string path = os::NameBehind(file.GetPath().view());
   return path.empty() || path.starts_with(u'/') ? path : os::AbsolutePath(path);
 }
@@ -35,7 +36,7 @@ std::u16string LastingPathOf(const CZelFileStream& file) {
 std::shared_ptr<FileUse> UseOfFile(const CZelStream* source) {
   const auto* onDisk = dynamic_cast<const CZelFileStream*>(source);
   if (!onDisk) return std::make_shared<FileUse>();
-  const std::u16string path = LastingPathOf(*onDisk);
+  const std::u16string path = PathToOpen(*onDisk);
   os::KeptDescriptor descriptor(path);
   static std::mutex lock;
   // By path; files without a name by the identity of their descriptor.
@@ -56,7 +57,7 @@ PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
   if (source) stream = CloneOf(*source);
   if (const auto* file = As<CZelFileStream>(stream.get())) {
     // The stream of the host may be open for writing, which would keep others and this photo from the file.
-    stream = ZelNewFileForReading(fileUse->descriptor ? fileUse->descriptor.path() : LastingPathOf(*file));
+    stream = ZelNewFileForReading(fileUse->descriptor ? fileUse->descriptor.path() : PathToOpen(*file));
     const std::u16string_view extension = ExtensionOf(filePath()->view());
     for (const Extension& known : kExtensions)
       if (EqualFolded(extension, known.text)) {
@@ -94,7 +95,6 @@ PhotoState::PhotoState(const PhotoState& other, ForRequest) : PhotoLayers(), fil
 
   memory = CloneOf(other.memory);
   memory->SetModified(other.memory->IsModified());
-  memory->SetOption(other.memory->GetOption());
   file = CloneOf(other.file);
   atCapture = CloneOf(other.atCapture);
   defaults = CloneOf(other.defaults);
@@ -139,8 +139,9 @@ void DropAllSettings(PhotoState& photo) {
     }
   }
   if (!photo.parse) return;
-  photo.parse->ResetIfHeld(prop::GeometryRecord);  // the camera's crop would still turn the shape of a trimming
-  // Hosts go on reading from a picture how its camera was set, but not from a movie.
+  photo.parse->ResetIfHeld(prop::GeometryRecord);  // its orientation would still swap the sides of the aspect ratio
+  // The parse data answer some settings too, as the camera had them. Hosts go on reading those from a picture, but not
+  // from a movie.
   const bool isMovie = photo.facts.containerKind == kZelFileKind_MOV || photo.facts.containerKind == kZelFileKind_MP4;
   if (isMovie)
     for (const ZelPropertyID id : photo.facts.unsupportedIds) photo.parse->RemoveProperty(id);

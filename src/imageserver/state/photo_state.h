@@ -44,6 +44,8 @@ struct PhotoLayers {
 };
 
 constexpr uint32_t kFullRawSize = 1;  // of kZelPropertyRawSizeCode; 2 and 3 are reduced
+// Of kZelPropertyLensDataFileID, which tells the recording format until the lens is looked up.
+constexpr uint32_t kFormatWithRawSizes = 7;
 
 // What was learnt from the file. It goes with the parse data from one photo to another.
 struct FileFacts {
@@ -63,7 +65,7 @@ struct FileFacts {
   bool offersDiffractionCorrection = false;
   bool offersToneCurveRow = false;
   bool systemModel = true;      // false for compact cameras
-  bool rawSizes = false;        // the recording format that offers RAW sizes
+  bool rawSizes = false;        // the recording format is kFormatWithRawSizes
   bool asShotPreset = false;    // the look as shot has tone tables of the camera
   uint32_t dualPhotodiode = 0;  // kZelPropertyHasDualPhotodiodeImage
   bool highlightRange = false;  // kZelPropertyHighlightRangeMode is 2
@@ -105,6 +107,7 @@ struct PhotoModes {
 struct PendingWork {
   bool convertToneCurve = false;
   bool convertGeometry = false;
+  bool setBackToShot = false;  // saved corrections must not come back with lens data that are still missing
   bool pastedPreset = false;
   uint32_t pastedExposureBase = 0;
   std::vector<ZelEarlyPresetValue> earlyPresets;  // preset settings written before the file was read

@@ -250,7 +250,7 @@ bool CZelCopyStampHistoryData::AnyAppliedOf(std::initializer_list<uint32_t> kind
 }
 
 bool CZelCopyStampHistoryData::HasCopyStamp() const { return AnyAppliedOf({CCopyStampInfo::kCopyStamp}); }
-bool CZelCopyStampHistoryData::HasActiveStamp() const {
+bool CZelCopyStampHistoryData::HasStampOrDustRepair() const {
   return AnyAppliedOf({CCopyStampInfo::kCopyStamp, CCopyStampInfo::kDustRepair0, CCopyStampInfo::kDustRepair1});
 }
 bool CZelCopyStampHistoryData::HasDustReductionStamp() const {

@@ -79,9 +79,8 @@ class CZelCopyStampHistoryData : public CZelObject {
   // A stroke that changed nothing is no step.
   bool CanUndo() const { return current_ >= (IsCurrentUnapplied() ? 1 : 0); }
   bool CanRedo() const { return current_ + 1 < static_cast<int32_t>(records_.size()); }
-  static bool HasCurrent(const CZelCopyStampHistoryData* history) { return history && history->current_ >= 0; }
-  bool HasCopyStamp() const;           // of what counts
-  bool HasActiveStamp() const;         // copy stamps and dust reduction
+  bool HasCopyStamp() const;  // of what counts
+  bool HasStampOrDustRepair() const;
   bool HasDustReductionStamp() const;  // dust reduction alone
   bool HasDustDeleteRecord() const;
 
