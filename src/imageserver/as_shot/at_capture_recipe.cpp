@@ -168,7 +168,8 @@ class Setup {
   void SetRetouching() {
     SetCapturedState(to_, prop::DustDeleteActive, 0);
     to_.SetDefaultIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
-    ZelStoreEmptyRetouchHistories(&parse_, to_, {.copyStamp = true, .dustDelete = true});
+    ZelStoreEmptyHistory(&parse_, to_, kZelPropertyCopyStampHistory);
+    ZelStoreEmptyHistory(&parse_, to_, kZelPropertyDustDeleteHistory);
     ZelStoreEmptyPartHistories(&parse_, to_);
   }
 

@@ -28,7 +28,8 @@ void ApplyHDRMode(PhotoState& photo, uint32_t mode) {
   // Stamps that were switched off would keep later ones from showing. The switch for the dust list is left to the host.
   IfPossible(RevertSetting(photo, prop::CopyStampActive));
   // Without empty histories the saved retouching would show again.
-  ZelStoreEmptyRetouchHistories(photo.parse.get(), *photo.memory, {.copyStamp = true, .dustDelete = true});
+  ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyCopyStampHistory);
+  ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyDustDeleteHistory);
   photo.memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   ZelStoreEmptyPartHistories(photo.parse.get(), *photo.memory);
 

@@ -4,8 +4,6 @@
 #include <array>
 #include <cstring>
 
-#include "camera/model_groups.h"
-#include "camera/raw_levels.h"
 #include "colour/curves/curve_records.h"
 #include "colour/curves/curve_sliders.h"
 #include "colour/whole_settings.h"
@@ -18,7 +16,6 @@
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/retouch_settings.h"
 #include "imageserver/state/layer_values.h"
-#include "lens/lens_records.h"
 #include "property/looksets.h"
 #include "property/setting_rules.h"
 #include "run/develop_predicates.h"
@@ -76,9 +73,7 @@ void DropMissingLookset(CZelRecipe& memory, const FileFacts& facts) {
 
 void DropWhatTheFileCannotHave(PhotoState& photo) {
   CZelRecipe& memory = *photo.memory;
-  if (!photo.facts.hasDistortionModes)
-    ResetAll(memory,
-             {kZelPropertyDistortionMode, kZelPropertyFocalLengthOverrideFraction, kZelPropertyFocalLengthOverride});
+  if (!photo.facts.hasDistortionModes) memory.ResetIfHeld(kZelPropertyFocalLengthOverride);
   if (HasValidLensEntry(photo.parse.get()))  // the file brings correction points, which know no distance
     memory.ResetIfHeld(kZelPropertySubjectDistance);
   if (!photo.facts.offersWhiteBalance23 && memory.GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto)
@@ -90,7 +85,6 @@ void DropWhatTheFileCannotHave(PhotoState& photo) {
   if (!photo.facts.asShotPreset) memory.ResetIfHeld(kZelPropertyCameraToneTables);
   if (!OffersDiffractionCorrection(photo)) memory.ResetIfHeld(kZelPropertyDiffractionCorrection);
   DropMissingLookset(memory, photo.facts);
-  if (!photo.facts.newGeneration) memory.ResetIfHeld(kZelPropertyAutoBrightness);
   if (!OffersLiraReference(photo)) memory.ResetIfHeld(kZelPropertyUseLiraReference);
 }
 

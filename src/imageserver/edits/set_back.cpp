@@ -8,10 +8,10 @@
 #include "imageserver/presets/hdr_presets.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
-#include "imageserver/rules/retouch_settings.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
+#include "retouch/parts/part_groups.h"
 #include "run/geometry/trimming.h"
 
 namespace zel {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "imageserver/state/photo_state.h"
-#include "property/geometry_record.h"
 
 namespace zel {
 

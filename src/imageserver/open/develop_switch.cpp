@@ -29,8 +29,7 @@ ZelError SwitchDevelopingOn(PhotoState& photo) {
   photo.kept.rescaledEdits = {};
   photo.kept.shrinkImage = nullptr;
   photo.atCapture = photo.defaults = photo.file = nullptr;
-  const bool wasRead = photo.parse != nullptr;
-  photo.parse = nullptr;
+  const bool wasRead = std::exchange(photo.parse, nullptr) != nullptr;
   // The ChangeScope around this call refreshes too, but swallows failures.
   return wasRead ? Refresh(photo) : kZelError_None;
 }

@@ -17,7 +17,6 @@
 #include "imageserver/presets/hdr_presets.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/limited_mode.h"
-#include "imageserver/rules/retouch_settings.h"
 #include "imageserver/state/layer_values.h"
 #include "lens/lens_records.h"
 #include "modules/special_plugin.h"
@@ -209,8 +208,7 @@ void ReadSettings(PhotoState& photo) {
 
 ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File& held) {
   if (frame) {
-    FollowMovedImages(
-        photo);  // so that photo.places, by which areas in the parse data count, are those of the file now
+    BestEffort(HoldsSeenPicture(photo));  // so that photo.places are those of the file as it is read now
     photo.process = nullptr;
     photo.kept.shrinkImage = nullptr;
   }

@@ -12,7 +12,6 @@
 #include "imageserver/open/seen_picture.h"
 #include "imageserver/open/stored_recipe.h"
 #include "imageserver/rules/file_rules.h"
-#include "imageserver/rules/limited_mode.h"
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
 
@@ -105,7 +104,6 @@ ZelError zel::PrepareRawMovieFrame(PhotoState& photo, uint32_t count, const uint
 
   photo.process = nullptr;  // its tables follow the levels of the last frame
   photo.kept.shrinkImage = nullptr;
-  EnsureProcessData(photo);
   photo.status.showsPlayedFrame = true;
   Check(ZelReadMetadataFromBuffer(count, types, sizes, blocks, photo.parse.get()));
   SetupAtCaptureRecipe(photo);

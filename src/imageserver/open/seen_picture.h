@@ -15,8 +15,6 @@ void NotePicture(PhotoState& photo, const os::FileStamp& file);
 // False once the file holds another picture; true also while it cannot be opened. Throws where it can be opened and not
 // read. Settings and other metadata may have changed; where these have moved the images, the photo finds them again.
 bool HoldsSeenPicture(PhotoState& photo);
-// For whoever reads the file anew and does not ask: only finds the images again. Throws as HoldsSeenPicture does.
-void FollowMovedImages(PhotoState& photo);
 // As HoldsSeenPicture, but false also once the file is gone: then nothing can replace the settings that are known.
 bool StillHasItsFile(PhotoState& photo);
 // For whoever is going to read a picture: throws kZelError_NotAnImage when the file holds another.

@@ -14,6 +14,39 @@ namespace {
 // Whether the host has settings stored in its temporary folder instead of in the files.
 bool StoresInFolder() { return ZelGetSystemRecipeCommitMode() == 1; }
 
+// The block that a package file ends with. It has to stay at the end when settings are stored.
+ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
+  const uint32_t length = PackageBlockLength(stream);
+  auto block = length == 0 ? nullptr : CZelData::Create(length);
+  if (!block) return nullptr;
+  const OpenScope open(stream);
+  uint64_t end = 0;
+  Check(stream.GetLength(&end));
+  Check(stream.Seek(static_cast<int64_t>(end - sizeof length - length), CZelStream::Origin::Begin));
+  Check(ReadExactly(stream, length, block->data()));
+  return block;
+}
+
+// Whether the file still holds the photo, and all of it.
+bool IsSafeToWrite(PhotoState& photo) {
+  // This also finds images that another program has moved: HoldsWholePicture has to know where they are.
+  if (!HoldsSeenPicture(photo) || !HoldsWholePicture(photo)) return false;
+  // A program that held the file may have let go only after the first question, which is answered with yes meanwhile.
+  return HoldsSeenPicture(photo);
+}
+
+ZelError WriteIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file, bool isOwn) {
+  if (isOwn && !IsSafeToWrite(photo)) return kZelError_ImageFileNotOpened;
+  const auto block = photo.facts.package ? ReadPackageBlock(file) : nullptr;
+  // Nobody else has a file that is made for others. Requests for this photo read its picture only, which a save leaves
+  // alone. Other programs that show a folder read a photo again after each save, so wait for them.
+  const auto sharing = !isOwn                         ? os::FileSharing::Usual
+                       : photo.fileUse->requests != 0 ? os::FileSharing::WritesBesideReaders
+                                                      : os::FileSharing::WaitsForOthers;
+  return MakeZel<CZelRecipeFileIO>(file.GetPath().view(), photo.facts.fileKind)
+      ->WriteRecipeBlock(recipe, block.get(), sharing);
+}
+
 }  // namespace
 
 ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforeParsing) {
@@ -53,43 +86,6 @@ uint32_t PackageBlockLength(CZelStream& stream) {
   }));
   return length;
 }
-
-namespace {
-
-// The block that a package file ends with. It has to stay at the end when settings are stored.
-ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
-  const uint32_t length = PackageBlockLength(stream);
-  auto block = length == 0 ? nullptr : CZelData::Create(length);
-  if (!block) return nullptr;
-  const OpenScope open(stream);
-  uint64_t end = 0;
-  Check(stream.GetLength(&end));
-  Check(stream.Seek(static_cast<int64_t>(end - sizeof length - length), CZelStream::Origin::Begin));
-  Check(ReadExactly(stream, length, block->data()));
-  return block;
-}
-
-// Whether the file still holds the photo, and all of it.
-bool IsSafeToWrite(PhotoState& photo) {
-  // This also finds images that another program has moved: HoldsWholePicture has to know where they are.
-  if (!HoldsSeenPicture(photo) || !HoldsWholePicture(photo)) return false;
-  // A program that held the file may have let go only after the first question, which is answered with yes meanwhile.
-  return HoldsSeenPicture(photo);
-}
-
-ZelError WriteIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file, bool isOwn) {
-  if (isOwn && !IsSafeToWrite(photo)) return kZelError_ImageFileNotOpened;
-  const auto block = photo.facts.package ? ReadPackageBlock(file) : nullptr;
-  // Nobody else has a file that is made for others. Requests for this photo read its picture only, which a save leaves
-  // alone. Other programs that show a folder read a photo again after each save, so wait for them.
-  const auto sharing = !isOwn                         ? os::FileSharing::Usual
-                       : photo.fileUse->requests != 0 ? os::FileSharing::WritesBesideReaders
-                                                      : os::FileSharing::WaitsForOthers;
-  return MakeZel<CZelRecipeFileIO>(file.GetPath().view(), photo.facts.fileKind)
-      ->WriteRecipeBlock(recipe, block.get(), sharing);
-}
-
-}  // namespace
 
 ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& stream) {
   auto* file = As<CZelFileStream>(&stream);

@@ -47,9 +47,9 @@ bool RawFileLacks(const PhotoState& photo, const SettingRule& rule) {
 
 void RemoveUnsupportedSettings(PhotoState& photo) {
   std::vector<ZelPropertyID>& ids = photo.facts.unsupportedIds;
-  if (!ids.empty()) return;  // found already, and later recipes are made without them
-  for (const SettingRule& rule : kSettingRules)
-    if (photo.facts.isRaw() ? RawFileLacks(photo, rule) : rule.Is(OfRawFiles)) ids.push_back(rule.id);
+  if (ids.empty())  // else found already
+    for (const SettingRule& rule : kSettingRules)
+      if (photo.facts.isRaw() ? RawFileLacks(photo, rule) : rule.Is(OfRawFiles)) ids.push_back(rule.id);
   for (CZelRecipe* recipe : {photo.memory.get(), photo.atCapture.get(), photo.defaults.get()})
     if (recipe)
       for (const ZelPropertyID id : ids) recipe->RemoveProperty(id);

@@ -1,8 +1,6 @@
 // Which settings the file of a photo can have.
 #pragma once
 
-#include <algorithm>
-
 #include "imageserver/state/photo_state.h"
 #include "property/setting_rules.h"
 

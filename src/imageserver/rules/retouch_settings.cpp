@@ -59,16 +59,10 @@ ZelRetouchSummary ZelSummariseRetouchHistories(ICZelPropertyContainer& settings,
           dust && (dust->status() != 0 || dust->HasDustDeleteRecord())};
 }
 
-void ZelStoreEmptyRetouchHistories(CZelPropertyContainer* parse, CZelRecipe& recipe, ZelEmptyHistories which) {
-  if (!parse) {
-    if (which.dustDelete) recipe.ResetIfHeld(kZelPropertyDustDeleteHistory);
-    if (which.copyStamp) recipe.ResetIfHeld(kZelPropertyCopyStampHistory);
-    return;
-  }
-  const auto history = MakeZel<CZelCopyStampHistoryData>(ZelHistorySizeOf(parse));
-  if (which.dustDelete && parse->HasValue(kZelPropertyDustDeleteData))
-    recipe.SetObjectIfHeld(kZelPropertyDustDeleteHistory, history.get());
-  if (which.copyStamp) recipe.SetObjectIfHeld(kZelPropertyCopyStampHistory, history.get());
+void ZelStoreEmptyHistory(CZelPropertyContainer* parse, CZelRecipe& recipe, ZelPropertyID id) {
+  if (!parse) return recipe.ResetIfHeld(id);
+  const bool lacksList = id == kZelPropertyDustDeleteHistory && !parse->HasValue(kZelPropertyDustDeleteData);
+  if (!lacksList) recipe.SetObjectIfHeld(id, MakeZel<CZelCopyStampHistoryData>(ZelHistorySizeOf(parse)).get());
 }
 
 void ZelStoreEmptyPartHistories(CZelPropertyContainer* parse, CZelRecipe& recipe) {
@@ -85,8 +79,8 @@ bool ZelTakesDustDeletionAway(CZelPropertyContainer* parse, CZelRecipe& pasted) 
 void ZelClearEmptyPastedHistories(CZelPropertyContainer* parse, CZelRecipe& pasted, CZelRecipe& target) {
   const bool takesStampsAway =
       pasted.HasValue(kZelPropertyCopyStampHistory) && !ZelSummariseRetouchHistories(pasted, parse).hasStamps;
-  ZelStoreEmptyRetouchHistories(parse, target,
-                                {.copyStamp = takesStampsAway, .dustDelete = ZelTakesDustDeletionAway(parse, pasted)});
+  if (takesStampsAway) ZelStoreEmptyHistory(parse, target, kZelPropertyCopyStampHistory);
+  if (ZelTakesDustDeletionAway(parse, pasted)) ZelStoreEmptyHistory(parse, target, kZelPropertyDustDeleteHistory);
 }
 
 bool ZelHistoryFits(CZelPropertyContainer* parse, const CZelCopyStampHistoryData& history) {

@@ -22,12 +22,9 @@ struct ZelRetouchSummary {
 };
 ZelRetouchSummary ZelSummariseRetouchHistories(ICZelPropertyContainer& settings, CZelPropertyContainer* parse);
 
-struct ZelEmptyHistories {
-  bool copyStamp = false, dustDelete = false;
-};
-// Stores histories without edits, made for the size of the photo; that of the dust deletion only where the file has a
-// list of dust. Without parse data that size is unknown: the recipe loses its histories instead.
-void ZelStoreEmptyRetouchHistories(CZelPropertyContainer* parse, CZelRecipe& recipe, ZelEmptyHistories which);
+// Stores a history without edits, made for the size of the photo: that of the stamps, or that of the dust deletion
+// where the file has a list of dust. Without parse data the size is unknown, and the recipe loses its history instead.
+void ZelStoreEmptyHistory(CZelPropertyContainer* parse, CZelRecipe& recipe, ZelPropertyID id);
 // Stores empty histories for the six groups of part adjustments.
 void ZelStoreEmptyPartHistories(CZelPropertyContainer* parse, CZelRecipe& recipe);
 // Whether a pasted recipe tells that no dust is deleted.

@@ -254,7 +254,7 @@ class SetUp {
     if (!stamps) return DeleteDust();
     const uint32_t state = view.StateOf(prop::CopyStampActive), active = view.GetOr(prop::CopyStampActive, 0);
     const ZelError error = Guarded([&] {
-      ZelStoreEmptyRetouchHistories(photo_.parse.get(), *photo_.memory, {.copyStamp = true});
+      ZelStoreEmptyHistory(photo_.parse.get(), *photo_.memory, kZelPropertyCopyStampHistory);
       DeleteDust();
       return kZelError_None;
     });

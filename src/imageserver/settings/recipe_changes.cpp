@@ -160,7 +160,8 @@ ZelRef<CZelRecipe> Merge(PhotoState& photo, CZelRecipe& given) {
 
 // Empty histories cover the stored ones, which count again when the host drops its edits.
 void ForgetRetouching(PhotoLayers& photo) {
-  ZelStoreEmptyRetouchHistories(photo.parse.get(), *photo.memory, {.copyStamp = true, .dustDelete = true});
+  ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyCopyStampHistory);
+  ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyDustDeleteHistory);
   photo.memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   for (const ZelPropertyID id : kZelPartAdjustmentHistories) {
     photo.memory->ResetIfHeld(id);

@@ -290,7 +290,7 @@ void Paste::FinishInPhoto() {
     memory.ResetIfHeld(id);
     if (photo_.file) photo_.file->ResetIfHeld(id);
   }
-  if (clearsDust_) ZelStoreEmptyRetouchHistories(photo_.parse.get(), memory, {.dustDelete = true});
+  if (clearsDust_) ZelStoreEmptyHistory(photo_.parse.get(), memory, kZelPropertyDustDeleteHistory);
   if (exposureBase_ != 0) photo_.pending.pastedExposureBase = exposureBase_;
   if (lookset_ == kLooksetCustom && custom_) {
     if (custom_->name)
