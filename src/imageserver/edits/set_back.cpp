@@ -96,7 +96,7 @@ ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
     constexpr double kNone = 0;  // hosts see an edit that switches them off, not a value as shot
     return photo.memory->SetPropertyValue(id, {.state = 0, .state2 = 0, .state3 = 0}, sizeof kNone, &kNone);
   }
-  if (id == kZelPropertyCopyStampActive || id == kZelPropertyDustDeleteActive) {
+  if (id == kZelPropertyCopyStampActive || id == kZelPropertyDustDeleteActive) {  // takes what it switches along
     IfPossible(MarkAsReverted(photo, id));
     id = id == kZelPropertyCopyStampActive ? kZelPropertyCopyStampHistory : kZelPropertyDustDeleteHistory;
   } else if (id == kZelPropertyPartAdjustmentState) {
