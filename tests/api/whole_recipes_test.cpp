@@ -199,6 +199,21 @@ TEST_F(WholeRecipes, UnsavedEditsOfOneLookLeaveThoseOfTheOthersWhereLooksAreKept
   }
 }
 
+TEST_F(WholeRecipes, AHostThatChoosesAnotherLookInOneGetsTheSettingsOfThatLook) {
+  ASSERT_EQ(ZelSetSettingsPerLookset(1), kZelError_None);
+  SetContrast(*host, kZelLookset_Portrait, 1);
+  SetContrast(*host, kZelLookset_Landscape, 3);
+  for (const auto handOver : {&ZelSetRecipe, &ZelReplaceRecipe, &ZelPasteRecipe}) {
+    Host target(host->photo);
+    Handle recipe;
+    ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(host->server(), recipe), kZelError_None);
+    ASSERT_EQ(Set(recipe, kZelPropertyLooksetID, uint32_t{kZelLookset_Portrait}), kZelError_None);
+    ASSERT_EQ(handOver(recipe, target.server()), kZelError_None);
+    EXPECT_EQ(Get<double>(target.server(), kZelPropertyLooksetContrast), 1);
+  }
+}
+
 TEST_F(WholeRecipes, WhatIsTakenOutOfOneStaysInTheOtherLooksWhereTheyAreKeptApart) {
   ASSERT_EQ(ZelSetSettingsPerLookset(1), kZelError_None);
   SetContrast(*host, kZelLookset_Standard, 1);

@@ -73,13 +73,11 @@ void WriteIntoBlocks(CZelRecipe& recipe, ZelPropertyID id) {
 }
 
 // Whether the single settings are left over from the Lookset that was chosen before. A recipe without any block holds
-// only what its host has written, for whatever Lookset. Beside a block of the new Lookset they may stay: a photo whose
-// settings the recipe replaces goes by the block.
+// only what its host has written, for whatever Lookset.
 bool HoldsSettingsOfEarlierLookset(CZelRecipe& recipe, const HeldBefore& before) {
   const uint32_t lookset = recipe.GetOr(prop::LooksetID, kLooksetAsShot);
   if (ZelGetSettingsPerLookset() == 0 || lookset == before.lookset) return false;
-  const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
-  return std::ranges::any_of(kSettingsWith<PresetBlock>, held) && !held(ZelLooksetPropertyId(lookset));
+  return std::ranges::any_of(kSettingsWith<PresetBlock>, [&](ZelPropertyID id) { return recipe.HasValue(id); });
 }
 
 // Brings the recipe in step with the settings that the host has written.
