@@ -273,6 +273,17 @@ TEST(FullRecipe, BringsTheLookThatTheUserMadeInTheCamera) {
       EXPECT_EQ(std::memcmp(look->tables[i]->data(), grids[i].data(), sizeof grids[i]), 0);
     }
   }
+  // Whoever copies the choice of the look alone gets its contrast too.
+  auto block = Value<ZelPresetBlock>(*photo->atCapture, kZelPropertyPresetBlockUser);
+  block.contrast = 3;
+  Put(*photo->atCapture, kZelPropertyPresetBlockUser, block);
+  const auto ids = MakeZel<CZelNumberArray>();
+  ids->Append(kZelPropertyLooksetID);
+  const auto choice = MakeZel<CZelRecipe>();
+  ASSERT_EQ(GetPartialRecipe(*photo, *ids, *choice), kZelError_None);
+  const auto other = ReadPhoto(Or2Photo());
+  ASSERT_EQ(PasteRecipe(*other, other->retouching, *choice), kZelError_None);
+  EXPECT_EQ(Value<double>(*other, kZelPropertyLooksetContrast), 3);
 }
 
 TEST(LooksetFiles, BringTheirDetailSettings) {

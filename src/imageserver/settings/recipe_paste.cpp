@@ -82,6 +82,8 @@ ZelError Paste::Run() {
   // Photos of the legacy engine do not take retouching alone: such a paste is passed over.
   if (retouchingOnly && photo_.facts.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(photo_.facts.modelID))
     return kZelError_None;
+  // First, so that single settings of the recipe go into this block.
+  if (customBlock_) photo_.memory->SetIfHeld(prop::PresetBlockCustom, *customBlock_);
   if (const ZelError error = SetRecipe(photo_, retouching_, pasted_.get()); error != kZelError_None) return error;
   FinishInPhoto();
   return kZelError_None;
@@ -297,7 +299,6 @@ void Paste::FinishInPhoto() {
       IfHeld(memory.SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom_->name->size()),
                                     custom_->name->data()));
     memory.SetIfHeld(prop::CustomLooksetBaseID, custom_->BaseLookset());
-    if (customBlock_) memory.SetIfHeld(prop::PresetBlockCustom, *customBlock_);  // room for the settings below
   }
   if (lookset_ == kLooksetCustom) CompleteSharpness();
   // Single settings count through the block of their Lookset, which does not have that sharpness yet.
