@@ -60,8 +60,7 @@ ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforePars
     error = store ? store->LoadRecipe(path, &recipe) : kZelError_ModuleMissing;
   } else {
     error = MakeZel<CZelRecipeFileIO>(path->view(), photo.facts.fileKind)->ReadRecipeBlock(recipe);
-    // A photo that is out of reach (see IsOutOfReach), as on a card that was just pulled out, can have settings all the
-    // same.
+    // A photo that is out of reach (see IsOutOfReach), as on a card that was pulled out, can still have settings.
     if (error == kZelError_FileNotFound || error == kZelError_AccessDenied) error = kZelError_OpenFailed;
   }
   recipe.ResetIfHeld(kZelPropertyFaceInfo);  // a photo holds faces once its host has looked for them

@@ -23,7 +23,7 @@ bool LacksLensSetting(const PhotoState& photo, const SettingRule& rule) {
   if (!canBeCorrected) return rule.id != kZelPropertySubjectDistance;
   const bool hasPitch = PixelPitchOf(*photo.parse) > 0;
   if (isRestoration) return photo.facts.smallRaw || !hasPitch;
-  // Corrections count in millimetres on the sensor, unless the file brings curves of its own for them.
+  // Corrections count in millimetres on the sensor, but for purple fringes, diffraction, and curves that a file brings.
   const bool bringsCurves = photo.parse->HasValue(kZelPropertyCompactLensEntry);
   const bool needsPitch = rule.Is(LensCorrection) && !bringsCurves && rule.id != kZelPropertyPurpleFringeCorrection &&
                           rule.id != kZelPropertyDiffractionCorrection;

@@ -35,8 +35,8 @@ struct ZelLimitedModeState {
   uint32_t modelIndex = 0;
 };
 ZelLimitedModeState LimitedModeStateOf(const PhotoState& photo);
-// Whether hosts can read and write a setting. Those that they cannot are taken out of pictures and recipes by the
-// functions further down, which know a few exceptions.
+// Whether hosts can read and write a setting. What counts for pictures and in recipes is for ResetHiddenEdits and
+// ResetLooksOrGamutTable to say.
 bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state);
 // Whether limited mode has this correction for the lens in the settings; true for all that is no correction of a lens.
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id);
