@@ -13,8 +13,9 @@ void SwitchDevelopingOff(PhotoState& photo) {
   DropAllSettings(photo);
 }
 
-// All settings went when it was switched off, with their places in the recipes, so the file is read again. The parse
-// data go too: they stand at the RAW size and in the HDR mode of those settings.
+// Switching off has taken all settings out of the recipes, which refuse them since. So the recipes are made anew, and
+// the file is read again. The parse data go too: they stand at the RAW size and in the HDR mode of the dropped
+// settings.
 ZelError SwitchDevelopingOn(PhotoState& photo) {
   if (!photo.status.developSwitchedOff) return kZelError_None;
   const ZelRef<CZelRecipe> dropped = std::exchange(photo.memory, CreateMemoryRecipe(photo.facts));

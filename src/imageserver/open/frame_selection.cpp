@@ -25,7 +25,7 @@ ZelRef<CZelRecipe> SelectionOfOtherFrame(ICZelPropertyContainer& settings, CZelP
 }
 
 void LeavePlayedFrame(PhotoState& photo) {
-  constexpr uint32_t kNone = UINT32_MAX;  // never selected, so the next refresh finds that another frame is
+  constexpr uint32_t kNone = UINT32_MAX;  // no frame, so the next refresh reads the selected one
   if (photo.status.showsPlayedFrame) photo.parse->SetIfHeld(prop::ParsedFrameIndex, kNone);
 }
 

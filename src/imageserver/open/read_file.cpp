@@ -45,13 +45,14 @@ ZelRef<CZelRecipe> StoredFrame(PhotoState& photo) {
   return SelectionOfOtherFrame(*stored, parse);
 }
 
-// What the file says about itself, and about the frame that is shown.
+// What the file says about itself, and about the frame that is shown. `held` is that file, open for the whole read.
 ZelError ReadMetadata(PhotoState& photo, ZelRef<CZelRecipe> frame, const os::File& held) {
   const os::FileStamp stamp = held.GetStamp();
   const OpenScope open(*photo.stream);  // all of it from one file, whatever takes its name meanwhile
   const ZelError error = ZelReadFileMetadata(photo.stream.get(), photo.parse.get(), nullptr);
   if (error != kZelError_None) return error;
-  if (!frame) {
+  const bool isFirstRead = !frame;
+  if (isFirstRead) {
     const bool isOnDisk = held.IsOpen();  // a photo from memory cannot get another picture
     if (isOnDisk) NotePicture(photo, stamp);
     frame = StoredFrame(photo);
@@ -125,7 +126,8 @@ void AskSpecialPlugin(PhotoState& photo) {
                            photo.parse->GetOr(prop::IsSmallRaw, 0) == 0;
   if (const auto info = takesMosaic ? plugin->GetMainImageInfo() : std::nullopt) {
     Check(photo.parse->Set(prop::ImageArea, info->area));
-    // RAW sizes and lens corrections count on the whole mosaic. A smaller one than the file's is refused by decoders.
+    // RAW sizes and lens corrections count on the whole mosaic. Beside a smaller one the size in the file stays: by
+    // that decoders see that they have to refuse the mosaic.
     const ZelImageAreaRecord stored = photo.parse->GetOr(prop::FullImageArea, {});
     if (info->area.width >= stored.width && info->area.height >= stored.height) {
       ZelImageAreaRecord full = info->area;
@@ -223,21 +225,23 @@ ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File
   return kZelError_None;
 }
 
-// The shape of a trimming (3:2 or 2:3) was chosen for the photo in the orientation that its geometry record tells, and
-// turns with the photo from there. A host can store a record without a rectangle that leaves this open: it is filled
-// in.
+// The shape of a trimming (3:2 or 2:3) is meant for the photo in one orientation, which its geometry record tells, and
+// turns with the photo from there. Earlier versions, and hosts that write the record themselves, leave that orientation
+// open where there is no rectangle.
 void FillInOrientationOfShape(const PhotoState& photo, CZelRecipe& stored) {
   ZelGeometryParam record;
-  uint32_t isThatOfShot = 0;  // the stored shape
-  if (!stored.ReadRecord(prop::GeometryRecord, &record) || record.valid != 0 || record.orientation != kNoValue ||
-      stored.IsPropertyDefaultValue(kZelPropertyAspectSetting, &isThatOfShot) != kZelError_None)
-    return;
-  if (isThatOfShot) {
-    // It shows without being stored too, and belongs to the orientation of the shot.
+  if (!stored.HasValue(prop::AspectSetting) || !stored.ReadRecord(prop::GeometryRecord, &record)) return;
+  const bool isOpen = record.valid == 0 && record.orientation == kNoValue;
+  if (!isOpen) return;
+  uint32_t isShapeAsShot = 0;
+  Check(stored.IsPropertyDefaultValue(prop::AspectSetting, &isShapeAsShot));
+  if (isShapeAsShot) {
+    // Earlier versions saved the camera's shape even where another program had cut the picture to a different shape.
+    // So what they saved goes, and the shape that was just read from the file counts.
     ResetAll(stored, {kZelPropertyAspectSetting, kZelPropertyAspectRatio});
     record.orientation = photo.parse->GetOr(prop::Orientation, 0);
   } else {
-    record.orientation = stored.GetOr(prop::Orientation, 0);
+    record.orientation = stored.GetOr(prop::Orientation, 0);  // the host chose the shape for the photo as it was shown
   }
   std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);  // in place: it is no edit of the host
 }
@@ -255,7 +259,7 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   // so the rectangle stays where it is shown.
   const uint32_t orientationNow = stored.GetOr(prop::Orientation, 0);
   const auto isWide = [](const tagZelSize& picture) { return picture.width > picture.height; };
-  // The sum tells the same as the difference, as both are quarter turns.
+  // The sum tells the same as the difference, which could be negative: both are quarter turns.
   const bool isQuarterTurnAway = (record.orientation + orientationNow) % 180 == 90;
   if (isWide(record.baseSize) != isWide(size) && isQuarterTurnAway) {
     std::swap(record.baseSize.width, record.baseSize.height);
@@ -279,7 +283,7 @@ void AdaptStoredSettings(PhotoState& photo, CZelRecipe& stored) {
   FitToFile(photo, stored);
   FillInOrientationOfShape(photo, stored);
   FitToPictureSize(photo, stored);
-  if (stored.GetOr(prop::HDRMode, 0) != 0) ConvertOlderHdrRecipe(photo, stored);  // may have ordinary levels
+  if (stored.GetOr(prop::HDRMode, 0) != 0) ConvertOlderHdrRecipe(photo, stored);
 }
 
 }  // namespace
@@ -308,7 +312,7 @@ void FitToFile(const PhotoLayers& photo, CZelRecipe& recipe) {
     if (chosen.selected >= asShot.count) {
       recipe.ResetIfHeld(id);
     } else if (void* value = recipe.EditValue(id)) {
-      std::memcpy(value, &asShot, offsetof(FrameSelection, selected));
+      std::memcpy(value, &asShot, offsetof(FrameSelection, selected));  // all but the choice
     }
   }
   if (!photo.parse->HasValue(kZelPropertyDustDeleteData)) recipe.ResetIfHeld(prop::DustDeleteActive);
@@ -322,11 +326,12 @@ void ReadFileRecipe(PhotoState& photo) {
   const ZelError error = ReadStoredRecipe(photo, *recipe, /*beforeParsing=*/false);  // stays empty in limited mode
   // While the file cannot be read its settings stay unknown. They are read before the next save, which would lose them.
   photo.status.rereadFileRecipe = IsOutOfReach(error);
-  photo.status.fileRecipeDenied = error == kZelError_AccessDenied;  // only the folder of the host answers so
+  photo.status.fileRecipeDenied = error == kZelError_AccessDenied;  // only the temporary folder answers so
   IfPossible(error);                                                // throws when memory ran out
   if (error != kZelError_None) return;                              // the photo goes on without them
   AdaptStoredSettings(photo, *recipe);
-  // Only from the first read: while lens data are missing, a paste can drop these settings and a save store the rest.
+  // Kept from the first read only: while lens data are missing, a paste can drop these settings, and after a save the
+  // file lacks them too.
   if (!photo.savedFile) {
     photo.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);

@@ -42,7 +42,8 @@ void DropSettingsThatDoNotFit(PhotoState& photo) {
   if ((!photo.facts.isRaw() || photo.facts.smallRaw) && !restoresAnyFile)
     photo.memory->ResetIfHeld(prop::RestorationAmount);
   if (photo.parse->GetOr(prop::HasLensData, 0) != 0) photo.pending.setBackToShot = false;
-  // For a lens without data the memory recipe has no place for corrections, so it cannot hide saved ones.
+  // The host has set the photo back to its shot. For a lens without data the memory recipe has no place for
+  // corrections, so it cannot hide the saved ones.
   if (photo.pending.setBackToShot && photo.file)
     for (const ZelPropertyID id : kSettingsWith<LensCorrection>)
       if (id != kZelPropertyRestorationAmount || !restoresAnyFile) photo.file->ResetIfHeld(id);
@@ -52,7 +53,7 @@ void DropSettingsThatDoNotFit(PhotoState& photo) {
 ZelError Update(PhotoState& photo, bool otherFrame) {
   if (photo.status.rereadFileRecipe) {
     ReadFileRecipe(photo);  // clears the mark, unless the file is out of reach
-    if (!photo.memory->HasValue(prop::HDRMode)) photo.modes.hdr = -1;  // the stored one counts
+    if (!photo.memory->HasValue(prop::HDRMode)) photo.modes.hdr = -1;  // unknown again, as the stored one counts
   }
   ResolveRevertedSettings(photo);
   UpdateHDRMode(photo);

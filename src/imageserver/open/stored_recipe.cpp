@@ -31,20 +31,24 @@ ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
 bool IsSafeToWrite(PhotoState& photo) {
   // This also finds images that another program has moved: HoldsWholePicture has to know where they are.
   if (!HoldsSeenPicture(photo) || !HoldsWholePicture(photo)) return false;
-  // A program that held the file may have let go only after the first question, which is answered with yes meanwhile.
+  // While another program holds the file, HoldsSeenPicture answers true without a look. That program may have let go
+  // since.
   return HoldsSeenPicture(photo);
 }
 
-ZelError WriteIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file, bool isOwn) {
-  if (isOwn && !IsSafeToWrite(photo)) return kZelError_ImageFileNotOpened;
+ZelError WriteIntoFile(const PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file, os::FileSharing sharing) {
   const auto block = photo.facts.package ? ReadPackageBlock(file) : nullptr;
-  // Nobody else has a file that is made for others. Requests for this photo read its picture only, which a save leaves
-  // alone. Other programs that show a folder read a photo again after each save, so wait for them.
-  const auto sharing = !isOwn                         ? os::FileSharing::Usual
-                       : photo.fileUse->requests != 0 ? os::FileSharing::WritesBesideReaders
-                                                      : os::FileSharing::WaitsForOthers;
   return MakeZel<CZelRecipeFileIO>(file.GetPath().view(), photo.facts.fileKind)
       ->WriteRecipeBlock(recipe, block.get(), sharing);
+}
+
+ZelError SaveIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file) {
+  if (!IsSafeToWrite(photo)) return kZelError_ImageFileNotOpened;
+  // Other programs may be reading the settings, so a save waits until it has the file alone. Requests for pictures
+  // would keep it waiting for as long as they run; they read nothing that it changes.
+  const bool isBeingDeveloped = photo.fileUse->requests != 0;
+  return WriteIntoFile(photo, recipe, file,
+                       isBeingDeveloped ? os::FileSharing::WritesBesideReaders : os::FileSharing::WaitsForOthers);
 }
 
 }  // namespace
@@ -52,7 +56,7 @@ ZelError WriteIntoFile(PhotoState& photo, CZelRecipe& recipe, CZelFileStream& fi
 ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforeParsing) {
   const CZelPath* path = photo.filePath();
   if (!path || !(beforeParsing || photo.status.developable)) return kZelError_NotSupported;
-  if (IsLimitedModeSet(photo.modes)) return kZelError_None;  // which hides them
+  if (IsLimitedModeSet(photo.modes)) return kZelError_None;  // it hides stored settings
   const LockScope scope(*photo.fileUse->lock);
   ZelError error;
   if (StoresInFolder()) {
@@ -60,7 +64,8 @@ ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforePars
     error = store ? store->LoadRecipe(path, &recipe) : kZelError_ModuleMissing;
   } else {
     error = MakeZel<CZelRecipeFileIO>(path->view(), photo.facts.fileKind)->ReadRecipeBlock(recipe);
-    // A photo that is out of reach (see IsOutOfReach), as on a card that was pulled out, can still have settings.
+    // These two codes would mean that there are no settings. A photo that cannot be reached, as on a card that was
+    // pulled out, can still have some.
     if (error == kZelError_FileNotFound || error == kZelError_AccessDenied) error = kZelError_OpenFailed;
   }
   recipe.ResetIfHeld(kZelPropertyFaceInfo);  // a photo holds faces once its host has looked for them
@@ -90,11 +95,17 @@ ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& st
   auto* file = As<CZelFileStream>(&stream);
   if (!photo.status.developable || !file) return kZelError_NotSupported;
   const LockScope scope(*photo.fileUse->lock);
-  const bool isOwn = file == photo.stream.get(), intoFolder = StoresInFolder();
-  // A file that is made for others carries its settings in either case, and the folder has them too.
-  if (!intoFolder || !isOwn)
-    if (const ZelError error = WriteIntoFile(photo, recipe, *file, isOwn); error != kZelError_None) return error;
-  if (!intoFolder) return kZelError_None;
+  const bool intoFolder = StoresInFolder();
+  const bool makesPackage = file != photo.stream.get();  // all others save by the photo's own stream
+  ZelError error = kZelError_None;
+  if (makesPackage) {
+    // A package goes to people who do not have the folder, so its settings are always in the file. No checks and no
+    // waiting here: whoever makes one has just read the file, and tries again while another program holds it.
+    error = WriteIntoFile(photo, recipe, *file, os::FileSharing::Usual);
+  } else if (!intoFolder) {
+    error = SaveIntoFile(photo, recipe, *file);
+  }
+  if (error != kZelError_None || !intoFolder) return error;
   auto* store = CTempFileRecipeManager::GetInstance();
   return store ? store->SaveRecipe(&file->GetPath(), &recipe) : kZelError_ModuleMissing;
 }

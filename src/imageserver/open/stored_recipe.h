@@ -11,8 +11,8 @@ namespace zel {
 ZelError ReadStoredRecipe(PhotoState& photo, CZelRecipe& recipe, bool beforeParsing);
 // Whether settings are kept in a temporary folder that somebody has cleaned away.
 bool IsFolderOfRecipesGone();
-// Stores them with the file of `stream`: the photo's own, or a package made for others, which they always go into. A
-// failure leaves what was stored.
+// Stores them with the photo. `stream` is the photo's own, or that of somebody who makes a package of its file: then
+// they always go into the file, and where the host has chosen the folder also there. A failure leaves what was stored.
 ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& stream);
 
 // The length of the block that a package file ends with; 0 without one.
