@@ -13,7 +13,7 @@ namespace zel {
 void ApplyHDRMode(PhotoState& photo, uint32_t mode) {
   if (!OffersHDRMode(photo)) return;
   photo.modes.hdr = static_cast<int32_t>(mode);
-  if (mode == 1) {  // develops at the full size only; ChooseFullRawSize passes over photos that are in the mode
+  if (mode == 1) {  // only the full size; not by ChooseFullRawSize, which does nothing once the photo is in the mode
     photo.memory->SetIfHeld(prop::RawSizeCode, kFullRawSize);
     TryRawSizeChange(photo, kFullRawSize);
   } else {

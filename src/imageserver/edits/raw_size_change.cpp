@@ -89,10 +89,10 @@ void ClampAxis(int32_t& start, int32_t& length, uint32_t limit) {
 // Edits at a new RAW size. They are always scaled from the form that the host gave them, so that going back loses
 // nothing to rounding.
 struct Edits {
-  const ZelRescaledEdits& lastChange;  // in which the host's form is found
+  const ZelRescaledEdits& lastChange;  // has the host's form of edits that were scaled then
   const uint32_t code;
   const tagZelSize size;
-  ZelRescaledEdits thisChange = {};  // for the next one
+  ZelRescaledEdits thisChange = {};  // becomes the next one's `lastChange`
 
   void ChangeTrimming(CZelRecipe& memory, ICZelPropertyContainer& settings);
   void ChangeHistories(CZelRecipe& recipe);
@@ -155,7 +155,7 @@ ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code) {
   if (const ZelError error = DescribeFileAtRawSize(photo, code); error != kZelError_None) return error;
   CZelCombinedRecipe settings(photo.recipes());
   Edits edits{photo.kept.rescaledEdits, code, ZelHistorySizeOf(photo.parse.get())};
-  if (isChosenAgain) edits.thisChange = edits.lastChange;  // the way back to the size before
+  if (isChosenAgain) edits.thisChange = edits.lastChange;  // nothing is scaled now, so this still leads back
   edits.ChangeTrimming(*photo.memory, settings);
   for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get()})
     if (recipe) edits.ChangeHistories(*recipe);

@@ -10,13 +10,14 @@ ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code);
 // As ApplyRawSizeChange, where the size only follows another change, which must not fail for it.
 void TryRawSizeChange(PhotoState& photo, uint32_t code);
 
-// Only the settings as shot and the saved retouching change: the host's edits are meant for this size already.
+// The settings as shot and the saved retouching change their size. The host's edits stay: they are meant for it
+// already.
 void ShowFileAtRawSize(PhotoState& photo, uint32_t code);
 // The same at the size that the settings choose.
 void FollowRawSize(PhotoState& photo, const ZelLayers& settings);
 // Fits the saved retouching to the size of the photo. It was made at the size that was saved with it.
 void FitSavedRetouching(PhotoState& photo);
-// Does so with retouching in any recipe, if it was made on this photo at another of its sizes.
+// Does so with retouching that came with settings from elsewhere, if it was made at a size that this photo can have.
 void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe);
 // Brings a trimming rectangle into a picture of this size.
 void ClampTrimRect(tagZelRect& rect, tagZelSize size);

@@ -40,7 +40,7 @@ ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
 // All values of sharpness go back together, and the rest of the Lookset stays.
 void RevertSharpness(PhotoState& photo) {
   for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_Sharpness>)
-    if (id != kZelPropertySharpnessMode) IfPossible(MarkAsReverted(photo, id));  // the mode goes back only by itself
+    if (id != kZelPropertySharpnessMode) IfPossible(MarkAsReverted(photo, id));  // the mode only when asked for
   // The next refresh changes the blocks of these Looksets. kNoLookset stands for the one that the file names.
   const std::vector<uint32_t> looksets = ZelPresetTargetList(photo.memory->GetOr(prop::LooksetID, kNoLookset));
   photo.pending.revertedPresets.insert(photo.pending.revertedPresets.end(), looksets.begin(), looksets.end());
@@ -96,7 +96,8 @@ ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
     constexpr double kNone = 0;  // hosts see an edit that switches them off, not a value as shot
     return photo.memory->SetPropertyValue(id, {.state = 0, .state2 = 0, .state3 = 0}, sizeof kNone, &kNone);
   }
-  if (id == kZelPropertyCopyStampActive || id == kZelPropertyDustDeleteActive) {  // takes what it switches along
+  // A switch of retouching goes back together with the retouching.
+  if (id == kZelPropertyCopyStampActive || id == kZelPropertyDustDeleteActive) {
     IfPossible(MarkAsReverted(photo, id));
     id = id == kZelPropertyCopyStampActive ? kZelPropertyCopyStampHistory : kZelPropertyDustDeleteHistory;
   } else if (id == kZelPropertyPartAdjustmentState) {

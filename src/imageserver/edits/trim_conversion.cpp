@@ -35,10 +35,12 @@ ZelError ConvertTrimming(PhotoState& photo, ICZelPropertyContainer& stored) {
   if (ZelImageAreaRecord area; photo.parse->Get(prop::ImageArea, &area) == kZelError_None) {
     const tagZelSize picture{area.validWidth, area.validHeight};
     IfPossible(ZelRescaleGeometryParam(picture, &record));  // fails only for a picture without pixels
-    if (record.baseSize.width == 0 || record.baseSize.height == 0) record.baseSize = picture;
+    const bool toldNoSize = record.baseSize.width == 0 || record.baseSize.height == 0;  // rescaling leaves it open
+    if (toldNoSize) record.baseSize = picture;
   }
+  // A rectangle that was set before the file was read could not be fitted to the picture then.
   const bool wasSetBeforeReading = record.rotatedSize.width == 0 || record.rotatedSize.height == 0;
-  if (wasSetBeforeReading) {  // and could not be fitted then
+  if (wasSetBeforeReading) {
     CZelCombinedRecipe view(photo.layersWithoutProcess());
     CZelProcessData* const process = photo.process.get();
     const ZelGeometryOverride asTrimmed{.orientation = record.orientation, .fineAngle = record.fineAngle};

@@ -19,7 +19,7 @@ bool LacksLensSetting(const PhotoState& photo, const SettingRule& rule) {
   const bool isRestoration = rule.id == kZelPropertyRestorationAmount;
   if (isRestoration && ZelIsLensDebuggingOn()) return false;  // which tries it on every file
   const bool canBeCorrected = !photo.facts.neutralColor && photo.parse->GetOr(prop::HasLensData, 0) != 0;
-  // The distance stays: a shot in neutral colour can have lens data, and with these a develop needs it.
+  // All are missing then but the distance: a shot in neutral colour can have lens data, with which a develop needs it.
   if (!canBeCorrected) return rule.id != kZelPropertySubjectDistance;
   const bool hasPitch = PixelPitchOf(*photo.parse) > 0;
   if (isRestoration) return photo.facts.smallRaw || !hasPitch;

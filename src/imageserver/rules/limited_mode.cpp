@@ -103,7 +103,7 @@ void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_
 
 void ResetHiddenEditsThatWereSet(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex) {
   std::vector<ZelPropertyID> neverSet;
-  for (const CZelProperty& property : recipe.properties())  // marks of damaged settings can tell so beside a value
+  for (const CZelProperty& property : recipe.properties())  // damaged ones can be "never set" and have a value
     if (!property.value && property.WasNeverSet()) neverSet.push_back(property.id);
   ResetHiddenEdits(recipe, usesGamutTable, modelIndex);
   ResetAll(recipe, neverSet);  // some of them are 0 or off now
@@ -124,7 +124,7 @@ void ResetLooksOrGamutTable(CZelPropertyContainer& edits, bool shotForGamutTable
   if (!usesGamutTable) return;
   ResetAll(edits, kSettingsWith<PresetBlock>);
   for (const ZelPropertyID id : kSettingsWith<OfLookset>)
-    if (id != kZelPropertySharpnessMode) edits.ResetIfHeld(id);  // which no preset block holds
+    if (id != kZelPropertySharpnessMode) edits.ResetIfHeld(id);  // that mode is no part of a look
 }
 
 }  // namespace zel

@@ -24,9 +24,11 @@ class LimitedModeScope {
   const std::optional<uint32_t> before_;
 };
 
-bool IsInLimitedMode(const PhotoState& photo);
-// The library or the photo asks for the mode, which then counts if the file is a RAW file.
+// The library or the photo asks for the mode. Stored settings do not count then, nor do hidden edits in pictures and
+// recipes, whatever kind of file the photo is.
 bool IsLimitedModeSet(const PhotoModes& modes);
+// The mode also decides which settings hosts can read and write: for RAW files only.
+bool IsInLimitedMode(const PhotoState& photo);
 
 struct ZelLimitedModeState {
   bool useGamutTable = false;      // the camera's own colour tables: kZelPropertyUseGamutTable

@@ -61,8 +61,8 @@ ZelRetouchSummary ZelSummariseRetouchHistories(ICZelPropertyContainer& settings,
 
 void ZelStoreEmptyHistory(CZelPropertyContainer* parse, CZelRecipe& recipe, ZelPropertyID id) {
   if (!parse) return recipe.ResetIfHeld(id);
-  const bool lacksList = id == kZelPropertyDustDeleteHistory && !parse->HasValue(kZelPropertyDustDeleteData);
-  if (!lacksList) recipe.SetObjectIfHeld(id, MakeZel<CZelCopyStampHistoryData>(ZelHistorySizeOf(parse)).get());
+  const bool needsMissingList = id == kZelPropertyDustDeleteHistory && !parse->HasValue(kZelPropertyDustDeleteData);
+  if (!needsMissingList) recipe.SetObjectIfHeld(id, MakeZel<CZelCopyStampHistoryData>(ZelHistorySizeOf(parse)).get());
 }
 
 void ZelStoreEmptyPartHistories(CZelPropertyContainer* parse, CZelRecipe& recipe) {

@@ -27,10 +27,10 @@ Store& TheStore() {
 
 // Pictures are freed where `to` ends: it has to outlive the lock of the store.
 template <class Condition>
-void TakeOut(std::list<Entry>& from, std::list<Entry>& to, Condition isMeant) {
+void TakeOut(std::list<Entry>& from, std::list<Entry>& to, Condition isToGo) {
   for (auto entry = from.begin(); entry != from.end();) {
     const auto next = std::next(entry);
-    if (isMeant(*entry)) to.splice(to.end(), from, entry);
+    if (isToGo(*entry)) to.splice(to.end(), from, entry);
     entry = next;
   }
 }
@@ -50,7 +50,7 @@ ZelRef<CZelImage> DecodedSource::Find(const std::vector<uint8_t>& key, uint32_t 
 
 void DecodedSource::Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& image, uint32_t slot) const {
   if (image->GetMemorySize() > kLimit) return;
-  std::list<Entry> dropped;
+  std::list<Entry> dropped;  // before the guard: its pictures are freed after that
   Store& store = TheStore();
   const std::lock_guard guard(store.mutex);
   TakeOut(store.entries, dropped, [&](const Entry& entry) { return entry.owner == this && entry.slot == slot; });
@@ -66,7 +66,7 @@ void DecodedSource::Keep(std::vector<uint8_t> key, const ZelRef<CZelImage>& imag
 }
 
 void DecodedSource::Drop() const {
-  std::list<Entry> dropped;
+  std::list<Entry> dropped;  // before the guard: its pictures are freed after that
   Store& store = TheStore();
   const std::lock_guard guard(store.mutex);
   TakeOut(store.entries, dropped, [&](const Entry& entry) { return entry.owner == this; });

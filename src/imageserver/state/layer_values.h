@@ -16,9 +16,9 @@ void ResetAll(CZelPropertyContainer& layer, const Ids& ids) {
   for (const ZelPropertyID id : ids) layer.ResetIfHeld(id);
 }
 
-// For the settings as shot and those of the file. A value that was written without a state has the mark "the state
-// comes from the saved settings". In these two layers it has nowhere to come from, so the mark goes and the state
-// beside the value counts.
+// For the settings as shot and those of the file. A value that was written without a state is marked as one whose state
+// is that of another layer (CZelProperty::IsReverted). These two take none from elsewhere, so the mark goes and the
+// state beside the value counts.
 void MakeOwnStatesCount(CZelPropertyContainer& layer);
 
 }  // namespace zel

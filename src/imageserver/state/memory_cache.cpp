@@ -11,8 +11,8 @@ void KeepOnly(PhotoState& photo, uint32_t level) {
     photo.kept.shrinkImage = nullptr;
   }
   if (photo.process) photo.process->ReleaseCachedData(level);
-  // Higher levels drop the filter too. Only from the memory recipe: on a machine without restoration data nothing could
-  // make the one in the file again.
+  // All other levels drop the filter, also higher ones. Only from the memory recipe: on a machine without restoration
+  // data nothing could make the one in the file again.
   if (level != kEverything) photo.memory->ResetIfHeld(kZelPropertyRestorationFilter);
 }
 
