@@ -57,33 +57,38 @@ void RebaseLevels(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
   levels.bitDepth = ZelClearBitDepthFlag(levels.bitDepth, kZelLevelsOfOtherPhoto);
 }
 
-// The legacy engine has no middle level of its own: it lies at a fixed share of the way from black to white. Where that
-// is less than half a stop from one of them, the other gives way.
+// The legacy engine has no middle level of its own. It takes
+//   middle = darkest + share * (white - darkest).
+// Where that is less than half a stop from one end, the middle is set half a stop from that end, and the same equation
+// tells the other end.
 void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   constexpr double kFull = 16383;
   const double halfStop = std::sqrt(2.0);
   // The levels count on 14 bits, the exposure base on as many as they tell.
   const double base = kFull * exposureBase / (std::exp2(levels.bitDepth) - 1);
   const double lowest = std::exp2(LowestStop(base)) * base;
-  const double share = base / (kFull - lowest);  // the exposure base against the longest such way
-  double white = std::clamp(levels.white, 0.0, kFull), black = std::clamp(levels.level1, 0.0, kFull);
-  const auto darkest = [&] { return black != 0 ? black : lowest; };  // without black the lowest stop stands for it
+  const double share = base / (kFull - lowest);  // the exposure base as a part of the longest way from black to white
+  const auto darkestFor = [&](double black) { return black != 0 ? black : lowest; };  // 0 counts as the lowest stop
 
-  double middle = (white - darkest()) * share + darkest();
-  const bool isNearWhite = white < halfStop * std::max(darkest(), middle);
+  double white = std::clamp(levels.white, 0.0, kFull), black = std::clamp(levels.level1, 0.0, kFull);
+  double darkest = darkestFor(black);
+  double middle = darkest + share * (white - darkest);
+  // Black can lie above white, and then it lies above the middle too.
+  const bool isNearWhite = white < halfStop * std::max(darkest, middle);
   if (isNearWhite) {
     middle = white / halfStop;
-    black = middle - (white - middle) * share / (1 - share);  // can lie below 0 until the end
+    black = middle - (white - middle) * share / (1 - share);
+    darkest = darkestFor(black);
   }
-  const bool isNearBlack = middle < halfStop * darkest();
+  const bool isNearBlack = middle < halfStop * darkest;
   if (isNearBlack) {
-    middle = halfStop * darkest();
-    white = middle + (middle - darkest()) * (1 - share) / share;
+    middle = halfStop * darkest;
+    white = middle + (middle - darkest) * (1 - share) / share;
   }
   const bool isSolved = std::isfinite(black) && std::isfinite(middle) && std::isfinite(white);
   if (!isSolved) return;  // as for a bit depth of 0
   const double shrink = std::min(kFull / white, 1.0);
-  levels.level1 = std::max(black * shrink, 0.0);
+  levels.level1 = std::max(black * shrink, 0.0);  // the equation can tell a black below 0
   levels.middle = middle * shrink;
   levels.white = std::min(white, kFull);
 }
