@@ -43,7 +43,8 @@ ZelError CZelImageServer::GetRetainedPropertyObject(ZelPropertyID id, uint32_t i
   const LockScope scope(*lock);
   uint32_t type = 0, size = 0;
   if (const ZelError error = GetPropertySize(id, index, &type, &size); error != kZelError_None) return error;
-  if (type != CZelAnyValue::kObject) return kZelError_NotSupported;  // so are all settings that an editing server holds
+  if (type != CZelAnyValue::kObject) return kZelError_NotSupported;
+  // An editing server holds no objects, so the object is one of the photo.
   object = CZelCombinedRecipe(layers()).LendObject(id);
   return object ? kZelError_None : kZelError_NotSupported;
 }

@@ -41,7 +41,8 @@ class RawSettings {
     SetRecordedSettings();
     SetPresetBlocks();
     if (hdr) UseHdrLevelsAsShot(photo_);
-    CopyWhenPresent(prop::WhiteBalanceMode, prop::WhiteBalanceMode);  // the module of the camera can tell one
+    // The module of the camera can have put another mode into the parse data.
+    CopyWhenPresent(prop::WhiteBalanceMode, prop::WhiteBalanceMode);
     SetDualPhotodiodeSettings();
     SetFrameSelection();
   }

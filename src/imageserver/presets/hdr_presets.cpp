@@ -23,7 +23,7 @@ void TakeLevels(ZelPresetLevels& to, const ZelPresetLevels& from) {
   to.bitDepth = bitDepth;
 }
 
-// The module of the camera model looks into the settings for the preset and the mode whose levels it is asked for.
+// A camera module can look into the settings for the preset and the mode whose levels it is asked for.
 void Choose(CZelRecipe& recipe, uint32_t lookset, uint32_t hdr) {
   recipe.SetIfHeld(prop::HDRMode, hdr);
   recipe.SetIfHeld(prop::LooksetID, lookset);
@@ -79,23 +79,28 @@ ZelPresetLevels OrdinaryLevels(PhotoState& photo, ICZelPropertyContainer& settin
 }
 
 ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
-  // As shot, of the photo that the recipe came from. A recipe without them is taken as it is.
-  ZelLevelRecord ofOtherShot{};
-  if (!photo.facts.isRaw() || !photo.parse || !recipe.ReadRecord(prop::ModelLevelRecord, &ofOtherShot))
+  // The levels from which those of the recipe count: of the photo that it came from, in the mode in which that was
+  // developed. A recipe that does not tell them is taken as it is.
+  ZelLevelRecord reference{};
+  if (!photo.facts.isRaw() || !photo.parse || !recipe.ReadRecord(prop::ModelLevelRecord, &reference))
     return ZelRef<CZelRecipe>::Retain(&recipe);
   auto fitted = CloneOf(recipe);
   fitted->ResetIfHeld(prop::ModelLevelRecord);
+
+  // The same levels of this photo, in the mode that it will have with the recipe. `view` still names the present mode;
+  // the camera module that we ship tells the same levels there.
   auto mode = static_cast<uint32_t>(photo.modes.hdr);
   if (OffersHDRMode(photo)) mode = recipe.GetOr(prop::HDRMode, mode);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  const ZelPresetLevels ofThisShot = BuildPresetLevelRecord(photo, view, mode).levels;
-  // The output of HDR mode ends at a level of its own.
-  const bool isOfOtherMode = ofOtherShot.levels.level5 != ofThisShot.level5;
+  const ZelPresetLevels own = BuildPresetLevelRecord(photo, view, mode).levels;
+
+  const double otherWhite = reference.levels.white;
+  // level5 is the end of the output, and HDR mode has its own.
+  const bool isOfOtherMode = reference.levels.level5 != own.level5;
   if (isOfOtherMode) {
-    ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { TakeLevels(levels, ofThisShot); });
-  } else if (ofOtherShot.levels.white > 0 && ofOtherShot.levels.white != ofThisShot.white) {
-    const double change = ofThisShot.white / ofOtherShot.levels.white;
-    ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { levels.white *= change; });
+    ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { TakeLevels(levels, own); });
+  } else if (otherWhite > 0 && otherWhite != own.white) {
+    ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { levels.white *= own.white / otherWhite; });
   }
   return fitted;
 }

@@ -252,8 +252,8 @@ ZelError Retouching::ApplyLineCopyStampWith2Image(CZelImage* image, CZelImage& s
       [&](auto& editing) { return editing.ApplyLineStampWith2Image(image, second, source, destination); });
 }
 
-ZelError Retouching::ApplyDustReduction(CZelImage& image, uint32_t spot, tagZelPoint point) {
-  return WhileEditing([&](auto& editing) { return editing.ApplyDustReduction(image, spot, point); });
+ZelError Retouching::ApplyDustReduction(CZelImage& image, uint32_t mode, tagZelPoint point) {
+  return WhileEditing([&](auto& editing) { return editing.ApplyDustReduction(image, mode, point); });
 }
 
 ZelError Retouching::ApplyDustDeleteData(CZelImage& image) {

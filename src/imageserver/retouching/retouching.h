@@ -37,7 +37,7 @@ class Retouching {
   ZelError ApplyCopyStampWith2Image(CZelImage* image, CZelImage& second, tagZelPoint source, tagZelPoint destination);
   ZelError ApplyLineCopyStampWith2Image(CZelImage* image, CZelImage& second, tagZelPoint source,
                                         tagZelPoint destination);
-  ZelError ApplyDustReduction(CZelImage& image, uint32_t spot, tagZelPoint point);
+  ZelError ApplyDustReduction(CZelImage& image, uint32_t mode, tagZelPoint point);
   ZelError ApplyDustDeleteData(CZelImage& image);
   // `image` is made when it is null, else adjusted; `offset` is where it lies in the picture.
   ZelError ApplyPartStamp(CZelImageArray& images, CZelImage::Ref& image, tagZelPoint offset, tagZelPoint point);
