@@ -37,9 +37,9 @@ bool HasProportionsOf(const tagZelSize& area, const tagZelSize& size) {
 // ---- sizes of the first level of a preview ----
 // Later levels measure it by one scale, so it needs the proportions of the area that it shows:
 // - A usual preview is developed in such a size (InProportion).
-// - A half preview is developed at half of the whole photo, also when it shows only a part of it: hosts know it so.
-//   Then it gets whatever size the host asked for, if any, and the next level begins by giving it its proportions back
-//   (WithProportionsRestored).
+// - A half preview is developed in half the size of the whole photo. One that shows only a part has that part stretched
+//   to this size; hosts know it so. Then it is resized to what the host asked for, if anything. Both can distort it, so
+//   the next level begins by giving it its proportions back (WithProportionsRestored).
 
 // `asked` where it has the proportions of `area`, else the smallest size that has them and whose long and short side
 // are no shorter than asked.
@@ -132,30 +132,34 @@ Image ImageRequest::Run() {
   Complete();
   const tagZelSize area = SizeOf(request_.rect), wanted = request_.outputSize;
   if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(area, wanted))
-    throw CZelException(kZelError_NotSupported);
+    throw CZelException(kZelError_NotSupported);  // hosts know HDR composites at full size only
   const Image input = WithProportionsRestored(request_.input);
   request_.input = input.get();
 
-  const bool isHalf = IsFirstLevelOfHalfPreview();
-  // A host can want the first level of any kind of work to be developed at full size and reduced in the end.
+  // A host can want first levels to be developed at full size and reduced in the end. A half preview keeps its own size
+  // then, and only tells another ratio.
   constexpr uint32_t kReduceFinished = 1;
-  const bool isReducedLast =
+  const bool isHalf = IsFirstLevelOfHalfPreview();
+  const bool reducesFinished =
       request_.level == kZelProcessLV_1st && request_.info->values.imageReductionMode == kReduceFinished;
-  if (isReducedLast) request_.outputSize = area;
-  if (isHalf) request_.outputSize = halfOfPhoto_;
+  if (isHalf) {
+    request_.outputSize = halfOfPhoto_;
+  } else if (reducesFinished) {
+    request_.outputSize = area;
+  }
   Image output = DevelopInStages(photo_, request_);
   if (!output) return nullptr;
 
-  const bool isResized = hostGaveSize && (isHalf || isReducedLast);  // else the host takes what was developed
+  const bool isResized = hostGaveSize && (isHalf || reducesFinished);  // else the host takes what was developed
   if (isResized && !IsSame({output->ValidWidth(), output->ValidHeight()}, wanted)) {
     output = output->CreateResizedImage(wanted, 0);
     output->scale = static_cast<double>(wanted.width) / area.width;
     output->develop.outputWidth = wanted.width;
     output->develop.outputHeight = wanted.height;
-    if (isReducedLast) {
+    if (reducesFinished) {
       Check(ZelSelectProcessRatio(request_.rect, wanted.width, &output->processRatio, nullptr, /*atLeastHalf=*/false));
     } else {
-      output->processRatio = kZelProcessRatio_Full;  // hosts know it so of half previews, whatever their size
+      output->processRatio = kZelProcessRatio_Full;  // a half preview without that mode: hosts know it so
     }
   }
   // A source keeps the kind by which requests with arrays of pictures find it.

@@ -68,23 +68,24 @@ class RunRules {
   const uint32_t model_ = run_.GetOr(prop::ModelID, 0), index_ = GetModelIndex(model_);
   const bool embedded_ = ZelIsEmbeddedImageSource(run_.values.imageSource);  // a picture that lies ready in the file
   const bool raw_ = photo_.facts.isRaw() && !embedded_;                      // RAW data are developed
-  const bool limited_ = IsLimitedModeSet(photo_.modes);
+  const bool limited_ = IsLimitedModeSet(photo_.modes);    // for pictures it counts with every kind of file
   const bool wasHDR_ = run_.GetOr(prop::HDRMode, 0) != 0;  // before these rules
   // Shot for the camera's own colour tables; and developed with them, as only limited mode does.
   const bool gamutShot_ = run_.GetOr(prop::AsShotUseGamutTable, 0) != 0;
   const bool usesGamutTable_ = limited_ && gamutShot_ && run_.GetOr(prop::UseGamutTable, 0) != 0;
 };
 
-// The planes at the end of a package count only where the mosaic gets their white balance and reaches the full
-// demosaicing at its own size, which takes that balance off again.
+// The planes of samples in a package are for the full demosaicing, which joins them with the mosaic. For that the
+// mosaic needs its full size and the white balance that the planes were made with. All other work goes without them.
 void RunRules::ApplyPackage() {
   const bool hasPlanes = run_.GetOr(prop::PackageBlockLength, 0) != 0;
-  const bool isBalanced =
-      !IsInfraredShot(run_) && sequence_ != kZelProcessSequenceType_Decode && sequence_ != kZelProcessSequenceType_CVX;
-  const bool isFullyDemosaiced = !request_.isForCloud() && run_.values.developQuality != kFastQuality;
-  const bool isAtItsOwnSize = run_.values.imageSource == kZelImageSrc_FullView &&
-                              run_.values.ratio == kZelProcessRatio_Full && run_.GetOr(prop::RawSizeCode, 1) == 1;
-  if (!hasPlanes || !isBalanced || !isFullyDemosaiced || !isAtItsOwnSize) SwitchOff(prop::PackagePlanes);
+  const bool endsWithMosaic =
+      sequence_ == kZelProcessSequenceType_Decode || sequence_ == kZelProcessSequenceType_CVX || request_.isForCloud();
+  const bool isFullyDemosaiced = !endsWithMosaic && run_.values.developQuality != kFastQuality;
+  const bool isFullSize = run_.values.imageSource == kZelImageSrc_FullView &&
+                          run_.values.ratio == kZelProcessRatio_Full && run_.GetOr(prop::RawSizeCode, 1) == 1;
+  const bool getsWhiteBalance = !IsInfraredShot(run_);
+  if (!hasPlanes || !isFullyDemosaiced || !isFullSize || !getsWhiteBalance) SwitchOff(prop::PackagePlanes);
 }
 
 // Pictures for the cloud end with the step that demosaics, which at full size gives them the mosaic itself. They have a
@@ -113,10 +114,10 @@ void RunRules::ApplyLimitedMode() {
                           run_.GetOr(hdr ? prop::HDRClipLevel : prop::StandardClipLevel, kWhiteOf12Bits));
 }
 
-// Colours are clicked on a picture without the curves and colours of the host. Its first level is an ordinary preview.
+// Colours are clicked on a picture without the curves and colours of the host.
 void RunRules::ApplyClick() {
   CZelPropertyContainer* captured = run_.layers().atCapture;
-  if (request_.sequence != kZelProcessSequenceType_RGBClick || request_.level == kZelProcessLV_1st || !captured) return;
+  if (request_.sequence != kZelProcessSequenceType_RGBClick || !captured) return;
   ZelToneCurveSet curves;
   InitToneCurveSet(&curves);
   captured->ReadIfPresent(prop::ToneCurveSet, &curves);
@@ -190,8 +191,8 @@ void RunRules::ApplyHDRMode() {
 void RunRules::ApplyHighlightRange() {
   if (!raw_) return;
   if (ZelIsFastPreviewFirstLevel(sequence_, request_.level)) {
-    // The levels of the Lookset come with the second level of a preview. The first cuts no highlights off: its white is
-    // that of the shot, which an extended highlight range raises, or for newer cameras the highest of all.
+    // The tone of the Lookset comes later, with the second level of the preview, and needs all highlights. So white is
+    // the highest value there is, or for older cameras that of the shot, which an extended highlight range has raised.
     ZelLevelRecord record{};
     record.levels = kZelDefaultPresetLevels;
     constexpr double kHighestWhite = 65532;

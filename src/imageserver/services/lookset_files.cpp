@@ -82,7 +82,8 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
     if (last && photo.atCapture->ReadRecord(prop::PresetBlockCustom, &captured))
       TakeBackDetails(*last, captured, block);
   } else {
-    // A photo that was read before, and is out of reach now, has lost the mark by which a refresh looks at the levels.
+    // The refresh that reads the file replaces marked levels only in a recipe that counts as modified. That of a new
+    // photo does, but not that of one which was read before and is out of reach now.
     photo.memory->SetModified(true);
   }
   ApplyDetails(*preset, block);

@@ -229,7 +229,9 @@ class SetUp {
     Check(CopyCacheDataTo(copy, photo_));
   }
 
-  // In files that have no restoration. Lens debugging tries it on them too.
+  // For small RAW files and files that are not RAW, which cannot be restored. They have no place for the setting,
+  // unless lens debugging was on when a small RAW file was read (it tries the restoration on every RAW file), or the
+  // host has told the photo to be of an unknown kind (SetImageType).
   void SwitchRestorationOff() {
     if (ZelIsLensDebuggingOn() || !photo_.memory->Exists(prop::RestorationAmount)) return;
     Check(photo_.memory->Set(prop::RestorationAmount, 0));
@@ -264,12 +266,12 @@ class SetUp {
     Check(error);
   }
 
-  // No reference picture can be made here, so a photo is refused whose automatic brightness would go by one. Hosts know
-  // that it takes pictures all the same.
+  // A host asks for a reference picture, which the engine cannot make. So a photo whose automatic brightness goes by
+  // one is refused; for all others there is nothing to do.
   void RefuseIfBrightnessNeedsReference() {
     if (!DueItems(photo_).IsReferencePictureDue()) return;
-    if (!inputs_.images) throw CZelException(kZelError_NullPointer);
-    if (IsLimitedModeSet(photo_.modes)) return;  // that mode does without reference pictures
+    if (!inputs_.images) throw CZelException(kZelError_NullPointer);  // nothing uses them, but hosts expect this code
+    if (IsLimitedModeSet(photo_.modes)) return;                       // that mode does without reference pictures
     // The photo knows the settings of the library from when it was opened. Those of now count too.
     const auto library = ZelGetSystemRecipeObject();
     if (CZelCombinedRecipe(photo_.layers()).StateOf(prop::AutoBrightness) != 0 ||

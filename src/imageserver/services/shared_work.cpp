@@ -14,8 +14,9 @@ using namespace zel;
 
 namespace {
 
-// Whether a photo that was not read yet would find the same settings as shot. Those of `from` differ from what the file
-// gives in limited mode, with another shot setting or HDR mode, and where the library had other settings then.
+// Whether `unread` would find the same settings as shot as `from` has. It would not where one of them is in limited
+// mode, where `from` has another shot setting or HDR mode than the file asks for, or where the library had other
+// settings when `from` was read.
 bool WouldReadTheSame(const PhotoState& from, const PhotoState& unread) {
   if (from.modes.limited != 0 || from.modes.shotSetting != 0 || unread.modes.limited != 0) return false;
   CZelCombinedRecipe stored(nullptr, from.file.get(), from.atCapture.get(), nullptr, nullptr);
@@ -88,15 +89,18 @@ void HandOverWork(PhotoState& from, PhotoState& to) {
       to.kept.shrinkImage = from.kept.shrinkImage;
       to.kept.shrinkKey = from.kept.shrinkKey;
     }
-    if (LimitedModeOfLibrary(from.modes) == 0) ShareTables(from, to);  // in that mode each photo makes its own
+    const bool areTablesShared = LimitedModeOfLibrary(from.modes) == 0;  // hosts know it so
+    if (areTablesShared) ShareTables(from, to);
   }
-  // RAW data that cannot be decoded are a fault of the file, whichever frame showed it.
+  // RAW data that cannot be decoded are a fault of the file, whichever frame showed it. A photo without process data
+  // has decoded nothing yet, and finds out by itself.
   if (from.process && to.process && from.process->HasValue(prop::RunDecodeFailed))
     Check(from.process->CopyPropertyTo(*to.process, prop::RunDecodeFailed));
   if (!from.status.developable) {
     to.status.developable = false;
     to.parse->SetIfHeld(prop::DevelopSupported, 0);
   }
+  // Also where `to` was not developable before: SetImageType gives such a photo room for settings again.
   if (!to.status.developable) DropAllSettings(to);
 }
 
