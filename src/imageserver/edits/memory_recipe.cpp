@@ -152,7 +152,8 @@ void ConvertForLegacyEngine(CZelRecipe& memory, CZelParseData& parse) {
   TruncateAdjustmentRecords(memory);
 }
 
-ZelError BringIntoOrder(PhotoState& photo, CZelRecipe& memory) {
+ZelError BringIntoOrder(PhotoState& photo) {
+  CZelRecipe& memory = *photo.memory;
   CZelCombinedRecipe stored(nullptr, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   ResolveRevertedSettings(photo);  // again, as a change of HDR mode since can have set settings back
@@ -202,7 +203,7 @@ ZelError NormalizeMemoryRecipe(PhotoState& photo) {
   EnsureProcessData(photo);  // sizes and places in a photo whose distortion is corrected are computed with them
   CZelRecipe& memory = *photo.memory;
   if (memory.IsModified())
-    if (const ZelError error = BringIntoOrder(photo, memory); error != kZelError_None) return error;
+    if (const ZelError error = BringIntoOrder(photo); error != kZelError_None) return error;
   memory.SetFileKind(photo.facts.fileKind);
   memory.SetModelID(photo.facts.modelID);
   memory.SetModified(false);

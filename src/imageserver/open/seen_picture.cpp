@@ -32,7 +32,7 @@ Places PlacesOfPicture(CZelStream& stream, CZelParseData& parse) {
     const uint64_t end = EndOfPictures(stream), start = std::min(FindJpegData(source).value_or(end), end);
     return {{start, end - start}};
   }
-  FilePart largest;
+  FilePart largest;  // of a HEIF file
   if (const auto items = HeifItems::Read(source))
     for (const HeifItem& item : items->items) {
       const bool isCodedPicture = item.configuration.has_value();

@@ -39,7 +39,8 @@ std::shared_ptr<FileUse> UseOfFile(const CZelStream* source) {
   const std::u16string path = PathToOpen(*onDisk);
   os::KeptDescriptor descriptor(path);
   static std::mutex lock;
-  // By path; files without a name by the identity of their descriptor.
+  // By path; files without a name by the identity of their descriptor. Never destroyed, for threads that still open
+  // photos while the process ends.
   static auto& files = *new std::map<std::u16string, std::weak_ptr<FileUse>>;
   const std::lock_guard guard(lock);
   std::erase_if(files, [](const auto& file) { return file.second.expired(); });
@@ -54,7 +55,7 @@ std::shared_ptr<FileUse> UseOfFile(const CZelStream* source) {
 }  // namespace
 
 PhotoState::PhotoState(const CZelStream* source) : fileUse(UseOfFile(source)) {
-  if (source) stream = CloneOf(*source);
+  if (source) stream = CloneOf(*source);  // replaced below for a file
   if (const auto* file = As<CZelFileStream>(stream.get())) {
     // The stream of the host may be open for writing, which would keep others and this photo from the file.
     stream = ZelNewFileForReading(fileUse->descriptor ? fileUse->descriptor.path() : PathToOpen(*file));
