@@ -240,8 +240,8 @@ ZelError zel::CanUseEmbeddedJpegForPreview(PhotoState& photo, uint32_t* flag) {
   if (Refresh(photo) != kZelError_None) return kZelError_None;  // the develop that a host asks for instead tells why
   if (!HasLargePreview(photo) || DiffersFromShot(photo)) return kZelError_None;
   // DiffersFromShot passes over values that have no effect, as those of settings that are switched off. Here hosts
-  // expect that they count too, but for the crop and for corrections of the lens that are off. What such a correction
-  // is made with (LensDetail) has no switch of its own, and counts.
+  // expect that they count too, but for the crop and for corrections of the lens. What such a correction is made with
+  // (LensDetail) has no switch of its own, and counts.
   const auto isSame = [&](ZelPropertyID id) {
     const SettingRule rule = RuleOf(id);
     const bool isSwitchedCorrection = rule.Is(LensCorrection) && !rule.Is(LensDetail);

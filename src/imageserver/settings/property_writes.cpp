@@ -201,17 +201,17 @@ Reply PropertyWrite::PresetParameter() {
 }
 
 Reply PropertyWrite::ImageLimitedMode() {
-  if (id_ != kZelPropertyImageLimitedMode || !photo_.facts.isRaw()) return kGoOn;  // recipes have no place for the mode
-  if (Value<uint32_t>() == photo_.modes.limited) return kIgnored;  // else stored settings go until they are read again
+  if (id_ != kZelPropertyImageLimitedMode) return kGoOn;
+  if (!photo_.facts.isRaw()) return kZelError_NotSupported;        // the mode is for RAW files
+  if (Value<uint32_t>() == photo_.modes.limited) return kIgnored;  // the stored settings would be emptied for nothing
   photo_.modes.limited = Value<uint32_t>();
   if (!photo_.status.parsed) return kZelError_None;
   photo_.parse->SetIfHeld(prop::CachedImageLimitedMode, photo_.modes.limited);
   SetupAtCaptureRecipe(photo_);
-  // Emptied in either case: the stored settings do not count in this mode, and when it ends, the mark makes the refresh
-  // read them again.
-  if (photo_.file) photo_.file = CreateMemoryRecipe(photo_.facts);
-  photo_.status.readInLimitedMode = true;
-  return photo_.modes.limited != 0 ? kZelError_None : Refresh(photo_);
+  if (photo_.file) photo_.file = CreateMemoryRecipe(photo_.facts);  // in this mode the stored settings do not count
+  photo_.status.readInLimitedMode = true;                           // when it ends, the refresh reads them again
+  if (photo_.modes.limited != 0) return kZelError_None;
+  return Refresh(photo_);  // here and not only in the ChangeScope, which would not tell the host of a failure
 }
 
 ZelCurveSliders PropertyWrite::ShownSliders() const {

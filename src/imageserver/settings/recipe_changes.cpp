@@ -123,14 +123,15 @@ ZelRef<CZelRecipe> WithLooksetsOfThisPhoto(const PhotoState& photo, CZelRecipe& 
   auto fitted = CloneOf(given);
   ResetAll(*fitted, {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID});
   if (!IsUserLookset(given.GetOr(prop::LooksetID, kNoLookset))) return fitted;
-  // Without the bases of the other camera, reset above, the slot builds on what this photo's file says. Where that is
-  // the same Lookset, the slot stays.
-  CZelCombinedRecipe own(fitted.get(), nullptr, nullptr, photo.parse.get(), nullptr);
-  const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(&given));
-  if (!IsBuiltInLookset(base) || static_cast<uint32_t>(ZelResolveBaseLooksetId(&own)) == base) return fitted;
-  fitted->SetIfHeld(prop::LooksetID, base);
+  const auto baseThere = static_cast<uint32_t>(ZelResolveBaseLooksetId(&given));
+  const bool isBaseKnown = IsBuiltInLookset(baseThere);
+  // Without the bases of the other camera, reset above, this view finds those that this photo's file tells.
+  CZelCombinedRecipe here(fitted.get(), nullptr, nullptr, photo.parse.get(), nullptr);
+  const auto baseHere = static_cast<uint32_t>(ZelResolveBaseLooksetId(&here));
+  if (!isBaseKnown || baseHere == baseThere) return fitted;  // the slot stays
+  fitted->SetIfHeld(prop::LooksetID, baseThere);
   if (ZelPresetBlock block{}; given.ReadRecord(kZelPropertyPresetBlockUser, &block))
-    IfHeld(fitted->WriteRecord(ZelLooksetPropertyId(base), block));
+    IfHeld(fitted->WriteRecord(ZelLooksetPropertyId(baseThere), block));
   return fitted;
 }
 
@@ -158,8 +159,9 @@ ZelRef<CZelRecipe> Merge(PhotoState& photo, CZelRecipe& given) {
   return fitted;
 }
 
-// Empty histories cover the stored ones, which count again when the host drops its edits.
-void ForgetRetouching(PhotoLayers& photo) {
+// For a photo that goes back to the shot. The values as shot hold empty histories too, but hosts know them as edits in
+// its recipe: those of stamps and dust always, one of local adjustments only where it covers a stored one.
+void WriteEmptyHistories(PhotoLayers& photo) {
   ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyCopyStampHistory);
   ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyDustDeleteHistory);
   photo.memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
@@ -274,8 +276,8 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
   photo.pending.setBackToShot = true;
   TakeShotSettingAndRawSizeAsShot(photo);
 
-  // Where the file was not read yet the marks above are enough: they bring the empty histories of the shot.
-  if (photo.status.parsed) ForgetRetouching(photo);
+  // What an unread file holds is unknown: there the marks above bring the empty histories as shot.
+  if (photo.status.parsed) WriteEmptyHistories(photo);
   if (photo.facts.package) {
     Check(photo.memory->MergeFrom(keptOfPackage.get()));
     IfPossible(RevertSetting(photo, prop::PackagePlanes));

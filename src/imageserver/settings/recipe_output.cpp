@@ -65,6 +65,7 @@ class OutputRecipe {
     AddWhatLooksetsBuildOn();
     AddFactsForPaste();
     AddReferenceValues(photo_, recipe_);
+    FitDistortionMode();
     DropHiddenLensSettings();
     DropHiddenTone();
     SumUpRetouching();
@@ -85,6 +86,7 @@ class OutputRecipe {
   void DropWhatLimitedModeHides();
   void AddTablesOfUserLookset();
   void AddFactsForPaste();
+  void FitDistortionMode();
   void DropHiddenLensSettings();
   void DropHiddenTone();
   void SumUpRetouching();
@@ -154,21 +156,24 @@ void OutputRecipe::AddFactsForPaste() {
   if (ZelIsGen100GroupModel(photo_.facts.modelID)) recipe_.SetIfHeld(prop::PastedOffersToneCurveRow, 1);
 }
 
-// A setting that another one leaves without effect is taken out or set to 0. Where the recipe holds the other one too,
-// both stay as they are: an undo has to bring back both.
-void OutputRecipe::DropHiddenLensSettings() {
-  const bool isDistortionOff =
+void OutputRecipe::FitDistortionMode() {
+  if (!photo_.facts.hasDistortionModes) return Reset(prop::DistortionMode, prop::FocalLengthOverrideFraction);
+  // A recipe that holds the correction too keeps its mode: an undo has to bring back both.
+  const bool isOffOutsideRecipe =
       view_.StateOf(prop::DistortionCorrection) == 0 && !recipe_.HasValue(prop::DistortionCorrection);
-  const bool usesFocalLength =
-      photo_.facts.hasDistortionModes && !isDistortionOff && view_.GetOr(prop::DistortionMode, kNoValue) == 1;
-  if (!usesFocalLength) Reset(prop::FocalLengthOverrideFraction);
-  if (!photo_.facts.hasDistortionModes) {
-    Reset(prop::DistortionMode);
-  } else if (isDistortionOff && recipe_.HasValue(prop::DistortionMode)) {
-    recipe_.SetIfHeld(prop::DistortionMode, 0);
-  }
-  const bool isRestored = !recipe_.HasValue(prop::RestorationAmount) && ZelIsCVXEnabled(view_, *photo_.parse);
-  if (isRestored)  // which takes these faults out too
+  if (isOffOutsideRecipe && recipe_.HasValue(prop::DistortionMode))
+    recipe_.SetIfHeld(prop::DistortionMode, 0);  // not taken out: hosts know it so
+  // The fraction was added for a paste (AddFactsForPaste). An undo takes the length itself, which stays.
+  constexpr uint32_t kModeWithFocalLength = 1;
+  if (isOffOutsideRecipe || view_.GetOr(prop::DistortionMode, kNoValue) != kModeWithFocalLength)
+    Reset(prop::FocalLengthOverrideFraction);
+}
+
+void OutputRecipe::DropHiddenLensSettings() {
+  // Restoration takes these faults out too. A recipe that holds both keeps both, for an undo.
+  const bool restorationHidesOthers =
+      !recipe_.HasValue(prop::RestorationAmount) && ZelIsCVXEnabled(view_, *photo_.parse);
+  if (restorationHidesOthers)
     Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue,
           prop::DiffractionCorrection);
   if (!OffersDiffractionCorrection(photo_)) Reset(prop::DiffractionCorrection);
@@ -177,6 +182,7 @@ void OutputRecipe::DropHiddenLensSettings() {
 // Linear tone leaves automatic brightness and some settings of the Lookset without effect. Some cameras record tone
 // tables for their Lookset as shot: there the tables do that, and linear tone does nothing.
 void OutputRecipe::DropHiddenTone() {
+  // The reference picture is for automatic brightness only.
   if (view_.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
   const bool usesLooksetOfShot = IsAsShotPresetSelected(photo_.facts, view_);
   if (usesLooksetOfShot) Reset(prop::LinearTone);

@@ -180,13 +180,16 @@ void Paste::DropWhatFileLacks() {
 // will have such a Lookset takes the choice of the tables.
 void Paste::FitTone() {
   CZelCombinedRecipe view(photo_.layersWithoutProcess());
-  const bool isAsShot = lookset_.value_or(view.GetOr(prop::LooksetID, kLooksetStandard)) == kLooksetAsShot;
-  if (isAsShot && photo_.facts.asShotPreset) {  // ApplyLookset replaces the 0 where the Lookset brings its own
+  const bool willBeAsShot = lookset_.value_or(view.GetOr(prop::LooksetID, kLooksetStandard)) == kLooksetAsShot;
+  const bool willHaveTables = willBeAsShot && photo_.facts.asShotPreset;
+  const bool otherHadTables = pasted_->HasValue(prop::CameraToneTables);
+  if (willHaveTables) {
+    // Without effect now, linear tone would show as soon as the host chooses another Lookset.
     if (pasted_->HasValue(prop::LinearTone)) pasted_->SetIfHeld(prop::LinearTone, 0);
-  } else if (pasted_->HasValue(prop::CameraToneTables)) {
+  } else if (otherHadTables) {
     Reset(prop::CameraToneTables);
-    if (!isAsShot) return;
-    Reset(prop::LinearTone);  // without effect beside the tables, its value meant nothing in the other photo either
+    if (!willBeAsShot) return;
+    Reset(prop::LinearTone);  // beside the tables of the other photo it had no effect, and here it would have one
     if (block_) block_->linearTone = kNoValue;
   }
 }
@@ -215,7 +218,7 @@ void Paste::ApplyLookset() {
   if (custom_->ReadCustomPresetFile() == kZelError_None) {
     ZelPresetBlock block{};
     if (pasted_->ReadRecord(prop::PresetBlockCustom, &block)) customBlock_ = block;
-  } else {  // damaged: the photo keeps the Lookset that it has
+  } else {  // damaged: the photo keeps the Lookset that it has, but takes the usual sharpness (CompleteSharpness)
     Reset(kZelPropertyCustomLookset, prop::LooksetID);
     custom_ = nullptr;
   }
@@ -251,9 +254,10 @@ ZelError Paste::FitHistories(bool retouchingOnly) {
   };
   const bool stamps = isOfOtherSize(kZelPropertyCopyStampHistory);
   const bool adjustments = isOfOtherSize(kZelPropertyPartAdjustmentHistory1);  // all groups are made on one picture
+  // Hosts know that retouching alone has to fit, even where its histories are empty.
   if (retouchingOnly && (stamps || adjustments)) return kZelError_NotCompatible;
-  // Stamps that do not fit would only take the photo's own away. A history without any is meant to do that, whatever
-  // its size; hosts do not know this of local adjustments.
+  // Beside other settings, stamps that do not fit stay out: they would only take the photo's own away. An empty history
+  // is meant to do that, whatever its size; hosts do not know this of local adjustments.
   if (stamps && !pasted_->GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory)->IsEmpty())
     Reset(prop::CopyStampActive, kZelPropertyCopyStampHistory);
   if (adjustments) {
@@ -278,6 +282,7 @@ void Paste::CompleteSharpness() {
   const auto complete = [this](Property<double> id, double value) {
     if (!pasted_->HasValue(id.id)) photo_.memory->SetIfHeld(id, value);
   };
+  // A custom Lookset without data was damaged, or comes from a slot of the other camera's owner.
   const double strength = DefaultSharpnessOf(custom_ ? custom_->BaseLookset() : kLooksetStandard);
   complete(prop::SharpnessStrength, strength);
   complete(prop::OutputSharpness, strength);

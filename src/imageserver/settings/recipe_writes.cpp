@@ -105,7 +105,9 @@ void TakeApartLooksetBlocks(CZelRecipe& recipe) {
   for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, recipe);
   if (ZelGetSettingsPerLookset() == 0) {
     ResetAll(recipe, kSettingsWith<PresetBlock>);
-  } else {  // unsaved edits name no Lookset while their photo has that of the shot
+  } else {
+    // Unsaved edits name no Lookset while their photo has that of the shot. Its block goes too, but the single settings
+    // were left as they are: the choice of another Lookset may have been taken out.
     recipe.ResetIfHeld(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot)));
   }
 }
