@@ -14,7 +14,7 @@ ZelRef<CZelPropertyServer> RunForDecoding(const PhotoState& photo, CZelRecipe& s
   ZelImageAreaRecord area{};
   if (photo.parse->Get(prop::ImageArea, &area) != kZelError_None) throw CZelException(kZelError_NotAnImage);
   if (area.validWidth == 0 || area.validHeight == 0)
-    throw CZelException(kZelError_NullPointer);  // the code of other requests for it
+    throw CZelException(kZelError_NullPointer);  // as other requests answer for a picture without a size
   CZelPropertyServer::Source layers;
   layers.stream = photo.stream.get();
   layers.memory = &settingsForDecoding;  // in the place of the memory and the file recipe

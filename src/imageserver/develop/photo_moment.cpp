@@ -44,8 +44,8 @@ void PhotoMoment::HandBackTables() {
   process->CopyAllTo(tables);  // the single values
 }
 
-// What a restoration found out about the photo becomes one of its settings. These have to want a restoration too, as
-// the request may have had others.
+// What a restoration found out about the photo becomes one of its settings. Only where the photo itself asks for a
+// restoration: the request may have had settings of its own.
 void PhotoMoment::HandBackAnalysis() {
   constexpr ZelPropertyID kAnalysis = kZelPropertyRestorationAnalysis;
   const auto* made = memory->GetObject<CZelObject>(kAnalysis);

@@ -27,7 +27,7 @@ Images RunMeasuringStage(PhotoState& photo, const ZelDevelopRequest& request, co
 
 Images RunAimingStage(PhotoState& photo, const ZelDevelopRequest& request, const CZelImageArray& inputs) {
   const auto run = ParametersOfStage(photo, request, kZelProcessLV_2nd);
-  RefusePhotodiodeSettingsButSharpening(*run);          // the measuring depends on none of them
+  RefusePhotodiodeSettingsButSharpening(*run);          // RunMeasuringStage depends on none of them
   Images made = AimPhotodiodeSharpening(*run, inputs);  // three pictures, which all carry the record
   request.info->values.processingRecord = ZelFindImageInArray(made.get(), kImageKind_Stage)->processingRecord;
   return made;

@@ -85,8 +85,8 @@ void PipelineRun::ChooseSource() {
   convert(request_.rect.y, request_.rect.height, static_cast<double>(to.height) / from.height);
 }
 
-// What a GPU module cannot do is developed without it, also when the host insists on the GPU (mode 1) and would get no
-// picture if that failed. In mode 2 the develop itself goes on without the GPU then.
+// A host asks for the GPU or no picture (mode 1), or for the GPU or else a develop without it (mode 2). What no GPU
+// module can do is developed without it in both.
 uint32_t PipelineRun::GpuMode() const {
   const CZelProcessImageInfo::Values& wanted = request_.info->values;
   if (wanted.gpuAccelerationMode == 0 || wanted.imageReductionMode != 0 || request_.source != kZelImageSrc_FullView ||

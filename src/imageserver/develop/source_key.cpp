@@ -7,7 +7,7 @@ namespace zel {
 ZelRef<CZelRecipe> SettingsForDecoding(const ZelLayers& layers) {
   auto settings = MakeZel<CZelRecipe>();
   CZelCombinedRecipe view(layers);
-  constexpr ZelPropertyID kReadByDecoders[] = {kZelPropertyDecodeOption};  // all of them, or the key forgets one
+  constexpr ZelPropertyID kReadByDecoders[] = {kZelPropertyDecodeOption};  // they see no other
   for (const ZelPropertyID id : kReadByDecoders)
     if (view.HasValue(id)) Check(view.CopyPropertyTo(*settings, id));
   return settings;

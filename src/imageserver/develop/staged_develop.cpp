@@ -144,7 +144,7 @@ Image StagedDevelop::Restore() {
 
 Image StagedDevelop::Run() {
   const bool needsMaps = NeedsPhotodiodeMaps(), decodes = NeedsDecoding(), restores = NeedsRestoration();
-  CZelPluralProgressWrapper progress;  // without a stage the develop reports by itself, and this tells nobody
+  CZelPluralProgressWrapper progress;  // not attached without a stage, as the develop then reports by itself
   if (decodes || restores) {
     progress.Attach(info_.get());
     constexpr uint32_t kStage = 20;  // percent; the rest is for the develop itself

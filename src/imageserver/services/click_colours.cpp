@@ -26,7 +26,7 @@ namespace {
 constexpr uint32_t kSampleDepth = 14;
 constexpr ZelClickSample kAutomatic{kSampleDepth, {}};  // makes the white balance automatic
 
-// Hosts pass -1 for no place at all. Other points beside the picture count as its edge.
+// Hosts pass -1 for no place at all, in one coordinate or both. Other points beside the picture count as its edge.
 bool IsNoPlace(const tagZelPoint& point) { return point.x == -1 || point.y == -1; }
 
 // ---- the light of the RAW data at a place ----

@@ -101,7 +101,7 @@ ZelError zel::GetEmbeddedImage(PhotoState& photo, uint32_t index, CZelStream& ou
 
 ZelError zel::CreateRawHistogramImage(PhotoState& photo, CZelImage& source, ZelRef<CZelImage>& image) {
   // The fourth channel of a preview is its luminance, which hosts get although no histogram counts it. In small RAW it
-  // only repeats green, and they get none.
+  // only repeats green, so there it stays black.
   const uint32_t copiedChannels = IsSmallRaw(photo) ? 3 : 4;
   if (source.bitsPerSample != 16 || (!source.IsPlanar() && source.channels != 1)) return kZelError_NotSupported;
   const auto x = static_cast<int32_t>(std::min(source.ValidX(), source.width));

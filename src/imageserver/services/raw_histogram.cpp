@@ -125,8 +125,8 @@ void ReadWhiteBalance(PhotoState& photo, Balance& balance, bool isPreview) {
 double ExposureOf(PhotoState& photo) {
   double stops = 0;
   Check(ReadValue(photo, prop::ExposureCompensation, &stops));
-  // Without the camera's own colour tables hosts expect a photo that was shot for them a stop brighter. Only limited
-  // mode uses these tables.
+  // A photo that was shot for the camera's own colour tables gets a stop brighter where it is developed without them.
+  // Only limited mode uses these tables.
   uint32_t usesTables = 0;
   if (IsLimitedModeSet(photo.modes)) IfPossible(ReadValue(photo, prop::UseGamutTable, &usesTables));
   if (usesTables == 0 && photo.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0) stops += 1;
