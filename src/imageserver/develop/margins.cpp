@@ -13,27 +13,30 @@
 namespace zel {
 namespace {
 
-// Whether the first level of a preview was made of a part of the photo only. Such a picture has no neighbours to give.
+// Whether the picture that a preview goes on from was made of a part of the photo only: it has no neighbours to give.
 bool ShowsPart(const CZelImage* input) {
   return input && (input->develop.requestedRect.width < input->develop.sourceSize.width ||
                    input->develop.requestedRect.height < input->develop.sourceSize.height);
 }
 
-// Hosts know finished pictures with margins, but not those of system cameras or of the legacy engine.
-bool IsFinishedOfCompactCamera(const PhotoState& photo, const ZelDevelopRequest& request) {
+// Neither a system camera nor one whose photos the legacy engine develops.
+bool IsOfCompactCamera(const PhotoState& photo) {
   const uint32_t model = photo.parse->GetOr(prop::ModelKey, photo.facts.modelID);
-  return request.sequence == kZelProcessSequenceType_Normal && request.level != kZelProcessLV_1st &&
-         !ZelIsLegacyEngineModel(model) && !ZelIsSystemCameraModel(model);
+  return !ZelIsLegacyEngineModel(model) && !ZelIsSystemCameraModel(model);
 }
 
+// Previews get margins in their later levels, and photos of compact cameras also when they are developed in one go:
+// hosts know it so.
 bool GetsMargins(const PhotoState& photo, const ZelDevelopRequest& request, double scale) {
-  const bool isFinishedPreview = ZelIsFastPreviewLaterLevel(request.sequence, request.level);
-  if (isFinishedPreview ? ShowsPart(request.input) : !IsFinishedOfCompactCamera(photo, request)) return false;
-  const bool hasReducedSource = isFinishedPreview && scale <= 0.5;
-  if (hasReducedSource) return true;
-  // Any other picture is reduced once it is finished. That mixes the margins into its edge, and those of a straightened
-  // photo can hold the dark of the empty corners.
-  return CZelCombinedRecipe(LayersOf(photo, request)).GetOr(prop::FineRotation, 0) == 0;
+  // The margins of a straightened photo can hold the dark of its empty corners. That gets mixed into the edge of a
+  // picture that is reduced after it was straightened, as all are but previews of half the size or less.
+  const bool isStraightened = CZelCombinedRecipe(LayersOf(photo, request)).GetOr(prop::FineRotation, 0) != 0;
+  if (ZelIsFastPreviewLaterLevel(request.sequence, request.level)) {
+    const bool isReducedFirst = scale <= 0.5;
+    return !ShowsPart(request.input) && (isReducedFirst || !isStraightened);
+  }
+  const bool isInOneGo = request.sequence == kZelProcessSequenceType_Normal && request.level != kZelProcessLV_1st;
+  return isInOneGo && IsOfCompactCamera(photo) && !isStraightened;
 }
 
 // How many pixels of the photo make a margin: so many that they are almost whole pixels of the picture too, or it would
@@ -47,20 +50,20 @@ int32_t MarginThatFits(double scale) {
   return best;
 }
 
-// Widens a request along one axis, at each end where the photo goes on further than a margin. `before` and `after` tell
-// how wide the margins are in the picture.
-void WidenAxis(int32_t& start, int32_t& length, uint32_t full, double scale, uint32_t& before, uint32_t& after) {
-  if (static_cast<uint32_t>(length) >= full) return;
+struct Ends {  // the margins along one axis, in pixels of the picture
+  uint32_t before = 0, after = 0;
+};
+
+// Widens a part of the photo along one axis, at each end where the photo goes on further than a margin.
+Ends Widen(int32_t& start, int32_t& length, uint32_t full, double scale) {
+  if (static_cast<uint32_t>(length) >= full) return {};
   const int32_t margin = MarginThatFits(scale);
-  if (start > margin) {
-    start -= margin;
-    length += margin;
-    before = ToInt<uint32_t>(margin * scale + 0.5);
-  }
-  if (int64_t{start} + length + margin < full) {
-    length += margin;
-    after = ToInt<uint32_t>(margin * scale + 0.5);
-  }
+  const int32_t before = start > margin ? margin : 0;
+  const int32_t after = int64_t{start} + length + margin < full ? margin : 0;
+  start -= before;
+  length += before + after;
+  const auto inPicture = [scale](int32_t pixels) { return ToInt<uint32_t>(pixels * scale + 0.5); };
+  return {inPicture(before), inPicture(after)};
 }
 
 }  // namespace
@@ -74,24 +77,18 @@ Margins AddMargins(const PhotoState& photo, ZelDevelopRequest& request) {
   tagZelSize full{};
   Check(ZelGetComputedPropertyData(LayersOf(photo, request), ZelSizePropertyOfSource(request.source),
                                    kZelSizeIndex_Full, sizeof full, &full));
-  Margins margins;
-  WidenAxis(rect.x, rect.width, full.width, scaleX, margins.left, margins.right);
-  WidenAxis(rect.y, rect.height, full.height, scaleY, margins.top, margins.bottom);
-  request.outputSize.width += margins.left + margins.right;
-  request.outputSize.height += margins.top + margins.bottom;
-  return margins;
+  const auto [left, right] = Widen(rect.x, rect.width, full.width, scaleX);
+  const auto [top, bottom] = Widen(rect.y, rect.height, full.height, scaleY);
+  request.outputSize.width += left + right;
+  request.outputSize.height += top + bottom;
+  return {left, right, top, bottom};
 }
 
 void HideMargins(const Margins& margins, CZelImage& picture) {
   const auto [left, right, top, bottom] = margins;
   if (left + right + top + bottom == 0) return;
-  const auto narrow = [](double& start, double& length, uint32_t before, uint32_t after, uint32_t size) {
-    start = std::clamp<double>(start + before, 0, size == 0 ? 0 : size - 1);
-    length = std::clamp<double>(length - before - after, 0, size);
-    if (start + length > size) start = std::max<double>(size - length, 0);
-  };
-  narrow(picture.validRect.x, picture.validRect.width, left, right, picture.width);
-  narrow(picture.validRect.y, picture.validRect.height, top, bottom, picture.height);
+  const tagZelFRect& valid = picture.validRect;
+  picture.SetValidRect(valid.x + left, valid.y + top, valid.width - left - right, valid.height - top - bottom);
 }
 
 }  // namespace zel

@@ -38,7 +38,7 @@ class RunRules {
   void ApplyHighlightRange();
   void ApplyComposite();
   void ApplyExposure();
-  void ApplyLensRestoration(bool enabled);
+  void ApplyLensRestoration(bool isPossible);
   void ApplyLiraReference();
   void ApplyLinearTone(bool hasLookAsShot);
   void ApplyRawSize();
@@ -75,6 +75,29 @@ class RunRules {
   const bool usesGamutTable_ = limited_ && gamutShot_ && run_.GetOr(prop::UseGamutTable, 0) != 0;
 };
 
+void RunRules::Apply() {
+  // Each rule goes on from what those before it made of the run: limited mode can take HDR mode out, the Lookset brings
+  // the levels, and the exposure scales them once they are final. Two rules ask the photo's own settings instead.
+  const ZelLayers layers = LayersOf(photo_, request_);
+  CZelCombinedRecipe asSet(layers.memory, layers.file, layers.atCapture, nullptr, nullptr);
+  ApplyPackage();
+  ApplyCloudMode();
+  ApplyLimitedMode();
+  ApplyClick();
+  ApplyLookset();
+  ApplySharpness();
+  ApplyHeif();
+  ApplyHDRMode();
+  ApplyHighlightRange();
+  ApplyComposite();
+  ApplyExposure();
+  ApplyLensRestoration(ZelIsCVXEnabled(asSet, *photo_.parse));
+  ApplyLiraReference();
+  ApplyLinearTone(IsAsShotPresetSelected(photo_.facts, asSet));
+  ApplyRawSize();
+  ApplyColourSpace();
+}
+
 // The planes of samples in a package are for the full demosaicing, which joins them with the mosaic. For that the
 // mosaic needs its full size and the white balance that the planes were made with. All other work goes without them.
 void RunRules::ApplyPackage() {
@@ -88,8 +111,7 @@ void RunRules::ApplyPackage() {
   if (!hasPlanes || !isFullyDemosaiced || !isFullSize || !getsWhiteBalance) SwitchOff(prop::PackagePlanes);
 }
 
-// Pictures for the cloud end with the step that demosaics, which at full size gives them the mosaic itself. They have a
-// white balance of their own, and the lens keeps its vignetting.
+// Pictures for the cloud have a white balance of their own, and the lens keeps its vignetting.
 void RunRules::ApplyCloudMode() {
   if (!request_.isForCloud()) return;
   Set(prop::WhiteBalanceMode, kZelWhiteBalance_SecondAuto);
@@ -129,9 +151,9 @@ void RunRules::ApplyClick() {
 // The Lookset in use hands its settings over to those that the steps read.
 void RunRules::ApplyLookset() {
   const uint32_t chosen = run_.GetOr(prop::LooksetID, kNoLookset);
-  uint32_t lookset = chosen == kLookset135 && !photo_.facts.offersLookset135 ? uint32_t{kLooksetStandard} : chosen;
-  const bool exists = ZelLooksetPropertyId(lookset) != 0;
-  if (!exists && photo_.facts.isRaw()) lookset = kLooksetAsShot;
+  const bool lacks135 = chosen == kLookset135 && !photo_.facts.offersLookset135;
+  const bool isUnknown = photo_.facts.isRaw() && ZelLooksetPropertyId(chosen) == 0;
+  const uint32_t lookset = lacks135 ? uint32_t{kLooksetStandard} : isUnknown ? uint32_t{kLooksetAsShot} : chosen;
   if (lookset != chosen) Set(prop::LooksetID, lookset);
 
   ZelPresetBlock block;
@@ -202,7 +224,7 @@ void RunRules::ApplyHighlightRange() {
   // How strongly highlights are brought back depends on the white level, but not in double exposures of cameras with
   // ids of the compact family.
   const bool hasCompactId = !ZelIsHighBitSystemCameraModel(model_);
-  Set(prop::RunScalesHighlightRamps, !isDoubleExposure_ || !hasCompactId);
+  Set(prop::RunScalesHighlightRamps, !(isDoubleExposure_ && hasCompactId));
 }
 
 // The first level of a composite develops its shots, the later one what was merged from them.
@@ -210,9 +232,9 @@ void RunRules::ApplyComposite() {
   if (!request_.isComposite()) return;
   const bool merged = request_.isOfMergedPicture();
   // Exposure counts once: for the shots of a double exposure, and for the merged picture in HDR.
-  if (merged == isDoubleExposure_) Set(prop::ExposureCompensation, 0.0);
-  // Automatic brightness is for the shots. Those of recent cameras go without, except in double exposures of the
-  // newest.
+  const bool takesExposure = isDoubleExposure_ ? !merged : merged;
+  if (!takesExposure) Set(prop::ExposureCompensation, 0.0);
+  // Automatic brightness is for the shots. Of recent cameras only the newest have it, and only in double exposures.
   const bool brightensShots = !raw_ || !IsRecentModel(model_) || (isDoubleExposure_ && ZelIsGen100GroupModel(model_));
   if (merged || !brightensShots) SwitchOff(prop::AutoBrightness);
 }
@@ -221,14 +243,14 @@ void RunRules::ApplyComposite() {
 // for the steps to read where these tables are not used: with the camera's own colour tables, in double exposures, and
 // where the white balance is all that counts.
 void RunRules::ApplyExposure() {
-  double exposure = run_.GetOr(prop::ExposureCompensation, 0.0);
-  if (!std::isfinite(exposure)) exposure = 0;
-  Set(prop::RunExposure, exposure);  // as the host set it, without the stop below
+  const double given = run_.GetOr(prop::ExposureCompensation, 0.0), wanted = std::isfinite(given) ? given : 0;
+  Set(prop::RunExposure, wanted);
   if (usesGamutTable_) return;
   // Without the tables that it was shot for, hosts expect a photo a stop brighter. A double exposure got that stop
   // before it was merged.
-  if (gamutShot_ && !(isDoubleExposure_ && request_.isOfMergedPicture()))
-    Set(prop::ExposureCompensation, exposure += 1.0);
+  const bool getsStop = gamutShot_ && !(isDoubleExposure_ && request_.isOfMergedPicture());
+  const double exposure = getsStop ? wanted + 1 : wanted;
+  if (getsStop) Set(prop::ExposureCompensation, exposure);
   if (isDoubleExposure_ || run_.GetOr(prop::WhiteBalanceOnly, 0) != 0) return;
 
   Set(prop::ExposureCompensation, 0.0);
@@ -242,12 +264,12 @@ void RunRules::ApplyExposure() {
 }
 
 // Restoration takes the place of two other corrections of the lens.
-void RunRules::ApplyLensRestoration(bool enabled) {
+void RunRules::ApplyLensRestoration(bool isPossible) {
   if (!run_.IsOn(prop::RestorationAmount)) return;
-  if (enabled) {
+  if (isPossible) {
     SwitchOff(prop::ChromaticAberrationCorrection);
     SwitchOff(prop::DiffractionCorrection);
-  } else if (!ZelIsLensDebuggingOn()) {  // which tries it on every file
+  } else if (!ZelIsLensDebuggingOn()) {  // debugging tries it on every file
     SwitchOff(prop::RestorationAmount);
   }
 }
@@ -277,12 +299,13 @@ void RunRules::ApplyRawSize() {
 
 void RunRules::ApplyColourSpace() {
   constexpr uint32_t kOfFile = 0;
-  uint32_t space = run_.GetOr(prop::ColorSpace, kNoValue);
-  if (space == kOfFile) Set(prop::ColorSpace, space = run_.parseData()->GetOr(prop::ColorSpace, kOfFile));
-  Set(prop::RunColorSpace, static_cast<int32_t>(space));  // that of the finished picture
-  if (!embedded_) Set(prop::ColorSpace, space = OfferedColourSpace(space));
-  photo_.process->SetColorSpace(space);
-  run_.processData()->SetColorSpace(space);
+  const uint32_t chosen = run_.GetOr(prop::ColorSpace, kNoValue);
+  const uint32_t finished = chosen == kOfFile ? run_.parseData()->GetOr(prop::ColorSpace, kOfFile) : chosen;
+  const uint32_t developed = embedded_ ? finished : OfferedColourSpace(finished);
+  Set(prop::RunColorSpace, static_cast<int32_t>(finished));
+  if (chosen == kOfFile || !embedded_) Set(prop::ColorSpace, developed);
+  photo_.process->SetColorSpace(developed);
+  run_.processData()->SetColorSpace(developed);
 }
 
 // Photos are developed in sRGB or, for all other spaces, in Adobe RGB. Not every camera has tables for both.
@@ -300,29 +323,6 @@ uint32_t RunRules::OfferedColourSpace(uint32_t wanted) const {
   }
   const bool takesSRGB = !offersAdobeRGB || (offersSRGB && wanted == kZelColorSpace_sRGB);
   return takesSRGB ? kZelColorSpace_sRGB : kZelColorSpace_AdobeRGB;
-}
-
-void RunRules::Apply() {
-  // Each rule goes on from what those before it made of the run: limited mode can take HDR mode out, the Lookset brings
-  // the levels, and the exposure scales them once they are final. Two rules ask the photo's own settings instead.
-  const ZelLayers layers = LayersOf(photo_, request_);
-  CZelCombinedRecipe asSet(layers.memory, layers.file, layers.atCapture, nullptr, nullptr);
-  ApplyPackage();
-  ApplyCloudMode();
-  ApplyLimitedMode();
-  ApplyClick();
-  ApplyLookset();
-  ApplySharpness();
-  ApplyHeif();
-  ApplyHDRMode();
-  ApplyHighlightRange();
-  ApplyComposite();
-  ApplyExposure();
-  ApplyLensRestoration(ZelIsCVXEnabled(asSet, *photo_.parse));
-  ApplyLiraReference();
-  ApplyLinearTone(IsAsShotPresetSelected(photo_.facts, asSet));
-  ApplyRawSize();
-  ApplyColourSpace();
 }
 
 }  // namespace

@@ -38,7 +38,7 @@ void HandOverFile(PhotoState& from, PhotoState& unread) {
   unread.memory->SetFileKind(from.facts.fileKind);
   unread.memory->SetModified(true);  // so that the next Refresh fits its settings to the file
   if (!from.facts.isRaw()) unread.memory->ResetRawOnlyProperties();
-  // New and cloned recipes have room for every setting.
+  // New and cloned recipes have room for every setting, also for those that this file lacks.
   for (CZelRecipe* recipe : {unread.memory.get(), unread.atCapture.get(), unread.defaults.get()})
     if (recipe)
       for (const ZelPropertyID id : from.facts.unsupportedIds) recipe->RemoveProperty(id);
