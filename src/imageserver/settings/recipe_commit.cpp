@@ -1,4 +1,4 @@
-// Storing the settings with the photo.
+// Whether there is something to save, and storing the settings with the photo.
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -8,7 +8,8 @@
 #include "imageserver/open/seen_picture.h"
 #include "imageserver/open/stored_recipe.h"
 #include "imageserver/presets/preset_blocks.h"
-#include "imageserver/settings/as_captured.h"
+#include "imageserver/rules/retouch_settings.h"
+#include "imageserver/settings/properties.h"
 #include "imageserver/settings/recipes.h"
 #include "lens/restoration/lens_blur.h"
 #include "property/geometry_record.h"
@@ -77,7 +78,44 @@ void FitForFile(PhotoState& photo, CZelRecipe& recipe) {
   if (recipe.IsOn(prop::RestorationAmount)) IfPossible(Guarded([&] { return AttachLensObject(recipe, *photo.parse); }));
 }
 
+bool HasUnsavedEdits(PhotoState& photo) {
+  CZelRecipe& memory = *photo.memory;
+  const ZelRetouchSummary retouching = ZelSummariseRetouchHistories(memory, photo.parse.get());
+  const ZelRetouchSummary saved =
+      photo.file ? ZelSummariseRetouchHistories(*photo.file, photo.parse.get()) : ZelRetouchSummary{};
+  const auto isEdit = [&](ZelPropertyID id) {
+    switch (id) {
+      case kZelPropertyCopyStampHistory:  // an empty history is an edit where it takes saved retouching away
+        return retouching.hasStamps || saved.hasStamps;
+      case kZelPropertyDustDeleteHistory:
+        return retouching.triedDustDeletion || saved.triedDustDeletion;
+      case kZelPropertyRestorationAnalysis:
+      case kZelPropertyRestorationFilter:  // worked out from other settings
+      case kZelPropertyFaceInfo:           // never saved
+        return false;
+      case kZelPropertyAspectSetting:
+      case kZelPropertyAspectRatio: {  // a shape counts once something was trimmed to it
+        double angle = 0;
+        IfPossible(ReadValue(photo, prop::FineRotation, &angle));
+        ZelGeometryParam geometry;
+        ZelInitGeometryParam(&geometry);
+        CZelCombinedRecipe(photo.layersWithoutProcess()).ReadRecord(prop::GeometryRecord, &geometry);
+        return angle != 0 || geometry.valid != 0;
+      }
+      default:
+        return true;
+    }
+  };
+  return std::ranges::any_of(memory.GetEditedIDs(), isEdit);
+}
+
 }  // namespace
+
+ZelError zel::IsRecipeModified(PhotoState& photo, uint32_t* flag) {
+  const LockScope scope(*photo.lock);  // edits count also while the file cannot be read
+  *flag = HasUnsavedEdits(photo);
+  return kZelError_None;
+}
 
 ZelError zel::CommitRecipeToStream(PhotoState& photo, CZelStream& target) {
   const LockScope scope(*photo.lock);

@@ -69,6 +69,8 @@ ZelError CanPasteRecipe(PhotoState& photo, CZelRecipe& recipe, uint32_t id, uint
 ZelError PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe& recipe);
 
 // ---- storing (recipe_commit.cpp) ----
+// There is something to save.
+ZelError IsRecipeModified(PhotoState& photo, uint32_t* flag);
 ZelError CommitRecipe(PhotoState& photo);
 ZelError CommitRecipeToStream(PhotoState& photo, CZelStream& target);
 
