@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "base/numbers.h"
 #include "camera/request_names.h"
@@ -22,164 +23,6 @@ using namespace zel;
 namespace {
 
 using Image = ZelRef<CZelImage>;
-
-bool IsNothing(const tagZelRect& rect) { return rect.x == 0 && rect.y == 0 && rect.width == 0 && rect.height == 0; }
-tagZelSize SizeOf(const tagZelRect& rect) {
-  return {static_cast<uint32_t>(rect.width), static_cast<uint32_t>(rect.height)};
-}
-bool IsSame(const tagZelSize& a, const tagZelSize& b) { return a.width == b.width && a.height == b.height; }
-
-bool HasProportionsOf(const tagZelSize& area, const tagZelSize& size) {
-  const double width = area.width, height = area.height;
-  return std::abs(size.width * height - size.height * width) <= width + height;  // but for rounding
-}
-
-// ---- sizes of the first level of a preview ----
-// Later levels measure it by one scale, so it needs the proportions of the area that it shows:
-// - A usual preview is developed in such a size (InProportion).
-// - A half preview is developed in half the size of the whole photo. One that shows only a part has that part stretched
-//   to this size; hosts know it so. Then it is resized to what the host asked for, if anything. Both can distort it, so
-//   the next level begins by giving it its proportions back (WithProportionsRestored).
-
-// `asked` where it has the proportions of `area`, else the smallest size that has them and whose long and short side
-// are no shorter than asked.
-tagZelSize InProportion(const tagZelSize& asked, const tagZelSize& area) {
-  if (HasProportionsOf(area, asked) || asked.height == 0) return asked;  // one without a height is refused later
-  const double width = area.width, height = area.height;
-  const double scale = std::max(std::max(asked.width, asked.height) / std::max(width, height),
-                                std::min(asked.width, asked.height) / std::min(width, height));
-  return {std::max(RoundToInt<uint32_t>(width * scale), 1u), std::max(RoundToInt<uint32_t>(height * scale), 1u)};
-}
-
-Image WithProportionsRestored(CZelImage* input) {
-  Image level = Image::Retain(input);
-  if (!input || !ZelIsFastPreviewFirstLevel(input->processSequenceType, input->processLevel)) return level;
-  const CZelImage::DevelopRecord& record = input->develop;
-  const tagZelSize area{RoundToInt<uint32_t>(record.requestedRect.width),
-                        RoundToInt<uint32_t>(record.requestedRect.height)};
-  const tagZelSize size{input->ValidWidth(), input->ValidHeight()}, wanted = InProportion(size, area);
-  // A level that the host has cut or resized since is taken as it is.
-  const bool isUnchanged = size.width == record.outputWidth && size.height == record.outputHeight;
-  if (!isUnchanged || IsSame(size, wanted)) return level;
-  level = input->CreateResizedImage(wanted, 0);
-  level->scale = static_cast<double>(wanted.width) / area.width;
-  return level;
-}
-
-// The first level of a fast preview shows the picture as it lies on the sensor; the later ones correct it.
-ZelRef<CZelRecipe> WithoutGeometry(const CZelPropertyContainer& memory) {
-  auto recipe = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(memory.Clone().get()));
-  recipe->SetIfHeld(prop::FineRotation, 0);
-  recipe->SetIfHeld(prop::Orientation, 0);
-  recipe->SetIfHeld(prop::DistortionCorrection, 0);
-  recipe->SetStateIfHeld(prop::DistortionCorrection, 0);
-  recipe->SetIfHeld(prop::FocalLengthOverrideFraction, 0);
-  recipe->SetIfHeld(prop::DistortionMode, 0);
-  return recipe;
-}
-
-class ImageRequest {
- public:
-  ImageRequest(PhotoMoment& photo, const ZelDevelopRequest& request) : photo_(photo), request_(request) {}
-  Image Run();
-
- private:
-  bool IsFirstLevelOfPreview() const { return ZelIsFastPreviewFirstLevel(request_.sequence, request_.level); }
-  bool IsFirstLevelOfHalfPreview() const {
-    return IsFirstLevelOfPreview() && ZelIsFastHalfPreviewSequence(request_.sequence);
-  }
-  void Complete();
-
-  PhotoMoment& photo_;
-  ZelDevelopRequest request_;
-  ZelRef<CZelRecipe> withoutGeometry_;  // the recipe of a first level
-  tagZelSize halfOfPhoto_{};            // of `request_.source`; known for first levels of previews
-};
-
-// Whatever the host left open means all of the picture that it asks for, at the size in which that is developed.
-void ImageRequest::Complete() {
-  // The first level of a picture for clicks is an ordinary preview: only the later one leaves out the host's curves and
-  // colours.
-  if (request_.sequence == kZelProcessSequenceType_RGBClick && request_.level == kZelProcessLV_1st)
-    request_.sequence = kZelProcessSequenceType_FastPreview;
-  bool isQuarterTurned = false;
-  if (IsFirstLevelOfPreview()) {
-    const ZelLayers layers = LayersOf(photo_, request_);
-    isQuarterTurned = CZelCombinedRecipe(layers).GetOr(prop::Orientation, 0) % 180 != 0;  // which the recipe loses
-    withoutGeometry_ = WithoutGeometry(*layers.memory);
-    request_.recipe = withoutGeometry_.get();
-  }
-  const bool whole = IsNothing(request_.rect), anySize = request_.outputSize.width == 0;
-  if (whole || anySize || IsFirstLevelOfPreview()) {
-    const tagZelSize full = ShownSize(LayersOf(photo_, request_), request_.source);
-    halfOfPhoto_ = {std::max(full.width / 2, 1u), std::max(full.height / 2, 1u)};
-    if (whole) request_.rect = {0, 0, static_cast<int32_t>(full.width), static_cast<int32_t>(full.height)};
-    if (anySize) request_.outputSize = SizeOf(request_.rect);
-  }
-  const tagZelSize area = SizeOf(request_.rect), asked = request_.outputSize;
-  if (IsFirstLevelOfHalfPreview()) {
-    // A host may have asked for the size at which it shows a turned photo.
-    const tagZelSize turnedBack{asked.height, asked.width};
-    if (isQuarterTurned && !HasProportionsOf(area, asked) && HasProportionsOf(area, turnedBack))
-      request_.outputSize = turnedBack;
-  } else if (IsFirstLevelOfPreview()) {
-    request_.outputSize = InProportion(asked, area);
-  }
-}
-
-Image ImageRequest::Run() {
-  const bool hostGaveSize = request_.outputSize.width != 0 && request_.outputSize.height != 0;
-  Complete();
-  const tagZelSize area = SizeOf(request_.rect), wanted = request_.outputSize;
-  if (request_.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(area, wanted))
-    throw CZelException(kZelError_NotSupported);  // hosts know HDR composites at full size only
-  const Image input = WithProportionsRestored(request_.input);
-  request_.input = input.get();
-
-  // A host can want first levels to be developed at full size and reduced in the end. A half preview keeps its own size
-  // then, and only tells another ratio.
-  constexpr uint32_t kReduceFinished = 1;
-  const bool isHalf = IsFirstLevelOfHalfPreview();
-  const bool reducesFinished =
-      request_.level == kZelProcessLV_1st && request_.info->values.imageReductionMode == kReduceFinished;
-  if (isHalf) {
-    request_.outputSize = halfOfPhoto_;
-  } else if (reducesFinished) {
-    request_.outputSize = area;
-  }
-  Image output = DevelopInStages(photo_, request_);
-  if (!output) return nullptr;
-
-  const bool isResized = hostGaveSize && (isHalf || reducesFinished);  // else the host takes what was developed
-  if (isResized && !IsSame({output->ValidWidth(), output->ValidHeight()}, wanted)) {
-    output = output->CreateResizedImage(wanted, 0);
-    output->scale = static_cast<double>(wanted.width) / area.width;
-    output->develop.outputWidth = wanted.width;
-    output->develop.outputHeight = wanted.height;
-    if (reducesFinished) {
-      Check(ZelSelectProcessRatio(request_.rect, wanted.width, &output->processRatio, nullptr, /*atLeastHalf=*/false));
-    } else {
-      output->processRatio = kZelProcessRatio_Full;  // a half preview without that mode: hosts know it so
-    }
-  }
-  // A source keeps the kind by which requests with arrays of pictures find it.
-  const bool isSource =
-      request_.sequence == kZelProcessSequenceType_Decode || request_.sequence == kZelProcessSequenceType_CVX;
-  if (!isSource) output->imageKind = kImageKind_Main;
-  output->workingCopy = 0;
-  return output;
-}
-
-int32_t WorkersForRequest(const PhotoState& photo, const ZelDevelopRequest& request) {
-  const CZelProcessImageInfo::Values& wanted = request.info->values;
-  const int32_t threads = ThreadCountOf(wanted);
-  const int32_t workers = WorkersFor(wanted.threadPriority.value_or(kUsualPriority), threads);
-  if (threads >= 0) return workers;  // the host has chosen
-  tagZelSize size{};
-  const ZelError error = ZelGetComputedPropertyData(LayersOf(photo, request), ZelSizePropertyOfSource(request.source),
-                                                    kZelSizeIndex_Stored, sizeof size, &size);
-  return error != kZelError_None ? workers : std::min(workers, WorkersForSize({size.width, size.height}));
-}
 
 // A file without a picture that can be developed may still have a thumbnail to show.
 bool HasPicture(const PhotoState& photo) {
@@ -202,6 +45,147 @@ void TakeSettings(PhotoMoment& photo, const CZelRecipe& given) {
   Check(Refresh(photo));
 }
 
+int32_t WorkersForRequest(const PhotoState& photo, const ZelDevelopRequest& request) {
+  const CZelProcessImageInfo::Values& wanted = request.info->values;
+  const int32_t threads = ThreadCountOf(wanted);
+  const int32_t workers = WorkersFor(wanted.threadPriority.value_or(kUsualPriority), threads);
+  if (threads >= 0) return workers;  // the host has chosen
+  tagZelSize size{};
+  const ZelError error = ZelGetComputedPropertyData(LayersOf(photo, request), ZelSizePropertyOfSource(request.source),
+                                                    kZelSizeIndex_Stored, sizeof size, &size);
+  return error != kZelError_None ? workers : std::min(workers, WorkersForSize({size.width, size.height}));
+}
+
+bool IsFirstLevelOfPreview(const ZelDevelopRequest& request) {
+  return ZelIsFastPreviewFirstLevel(request.sequence, request.level);
+}
+
+// The first level of a fast preview shows the picture as it lies on the sensor; the later ones correct it.
+ZelRef<CZelRecipe> WithoutGeometry(const CZelPropertyContainer& memory) {
+  auto recipe = ZelRef<CZelRecipe>::Retain(As<CZelRecipe>(memory.Clone().get()));
+  recipe->SetIfHeld(prop::FineRotation, 0);
+  recipe->SetIfHeld(prop::Orientation, 0);
+  recipe->SetIfHeld(prop::DistortionCorrection, 0);
+  recipe->SetStateIfHeld(prop::DistortionCorrection, 0);
+  recipe->SetIfHeld(prop::FocalLengthOverrideFraction, 0);
+  recipe->SetIfHeld(prop::DistortionMode, 0);
+  return recipe;
+}
+
+bool IsSame(const tagZelSize& a, const tagZelSize& b) { return a.width == b.width && a.height == b.height; }
+
+bool HasProportionsOf(const tagZelSize& area, const tagZelSize& size) {
+  const double width = area.width, height = area.height;
+  return std::abs(size.width * height - size.height * width) <= width + height;  // but for rounding
+}
+
+// Later levels of a preview measure the first one by a single scale, so it needs the proportions of the area that it
+// shows: `size` where it has them, else the smallest one that has them and whose long and short side are no shorter.
+tagZelSize InProportion(const tagZelSize& size, const tagZelSize& area) {
+  if (HasProportionsOf(area, size) || size.height == 0) return size;  // one without a height is refused later
+  const double width = area.width, height = area.height;
+  const double scale = std::max(std::max(size.width, size.height) / std::max(width, height),
+                                std::min(size.width, size.height) / std::min(width, height));
+  return {std::max(RoundToInt<uint32_t>(width * scale), 1u), std::max(RoundToInt<uint32_t>(height * scale), 1u)};
+}
+
+// The size of a half preview, which hosts know in any proportions. They may have asked for that of a turned photo, but
+// a first level is not turned yet.
+tagZelSize SizeBeforeTurning(const PhotoMoment& photo, const ZelDevelopRequest& request, const tagZelSize& area) {
+  const tagZelSize asked = request.outputSize, turnedBack{asked.height, asked.width};
+  const bool isQuarterTurned = CZelCombinedRecipe(LayersOf(photo, request)).GetOr(prop::Orientation, 0) % 180 != 0;
+  return isQuarterTurned && !HasProportionsOf(area, asked) && HasProportionsOf(area, turnedBack) ? turnedBack : asked;
+}
+
+struct Sizes {
+  tagZelSize developed{};
+  std::optional<tagZelSize> resized = {};         // for the host; none: it gets what was developed
+  uint32_t resizedRatio = kZelProcessRatio_Full;  // what the resized picture says about its size
+};
+
+// For a request that shows `rect`. `whole`, the size of all of the photo, counts for half previews only.
+Sizes SizesOf(const PhotoMoment& photo, const ZelDevelopRequest& request, const tagZelRect& rect,
+              const tagZelSize& whole) {
+  const tagZelSize area{static_cast<uint32_t>(rect.width), static_cast<uint32_t>(rect.height)};
+  const tagZelSize asked = request.outputSize;
+  const bool isFirstLevel = IsFirstLevelOfPreview(request);
+  const bool isHalfPreview = isFirstLevel && ZelIsFastHalfPreviewSequence(request.sequence);
+  const tagZelSize wanted = asked.width == 0 ? area
+                            : isHalfPreview  ? SizeBeforeTurning(photo, request, area)
+                            : isFirstLevel   ? InProportion(asked, area)
+                                             : asked;
+  if (request.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(area, wanted))
+    throw CZelException(kZelError_NotSupported);  // hosts know HDR composites at full size only
+
+  // A host can want first levels to be developed at full size and reduced in the end.
+  constexpr uint32_t kReduceFinished = 1;
+  const bool reducesFinished =
+      request.level == kZelProcessLV_1st && request.info->values.imageReductionMode == kReduceFinished;
+  if (!isHalfPreview && !reducesFinished) return {.developed = wanted};
+
+  // Half previews that show only a part are stretched to half the size of the whole photo too: hosts know it so.
+  const tagZelSize half{std::max(whole.width / 2, 1u), std::max(whole.height / 2, 1u)};
+  Sizes sizes{.developed = isHalfPreview ? half : area};
+  if (asked.width != 0 && asked.height != 0) sizes.resized = wanted;
+  if (reducesFinished)  // else a half preview says that it has full size: hosts know it so
+    Check(ZelSelectProcessRatio(rect, wanted.width, &sizes.resizedRatio, nullptr, /*atLeastHalf=*/false));
+  return sizes;
+}
+
+// What a later level goes on from. Half previews get the proportions of their area only now.
+Image WithProportionsRestored(CZelImage* input) {
+  Image level = Image::Retain(input);
+  if (!input || !ZelIsFastPreviewFirstLevel(input->processSequenceType, input->processLevel)) return level;
+  const CZelImage::DevelopRecord& record = input->develop;
+  const tagZelSize area{RoundToInt<uint32_t>(record.requestedRect.width),
+                        RoundToInt<uint32_t>(record.requestedRect.height)};
+  const tagZelSize size{input->ValidWidth(), input->ValidHeight()}, restored = InProportion(size, area);
+  // A level that the host has cut or resized since is taken as it is.
+  const bool isUnchanged = size.width == record.outputWidth && size.height == record.outputHeight;
+  if (!isUnchanged || IsSame(size, restored)) return level;
+  level = input->CreateResizedImage(restored, 0);
+  level->scale = static_cast<double>(restored.width) / area.width;
+  return level;
+}
+
+Image Develop(PhotoMoment& photo, const ZelDevelopRequest& request) {
+  ZelDevelopRequest complete = request;  // leaves nothing open
+  ZelRef<CZelRecipe> withoutGeometry;
+  if (IsFirstLevelOfPreview(request)) {
+    withoutGeometry = WithoutGeometry(*LayersOf(photo, request).memory);
+    complete.recipe = withoutGeometry.get();
+  }
+  // The size of the whole picture, for previews and for what the host left open. This refuses a picture that the file
+  // lacks.
+  const tagZelRect& rect = request.rect;
+  const bool showsAll = rect.x == 0 && rect.y == 0 && rect.width == 0 && rect.height == 0;
+  tagZelSize whole{};
+  if (showsAll || request.outputSize.width == 0 || IsFirstLevelOfPreview(request))
+    whole = ShownSize(LayersOf(photo, complete), request.source);
+  if (showsAll) complete.rect = {0, 0, static_cast<int32_t>(whole.width), static_cast<int32_t>(whole.height)};
+
+  const Sizes sizes = SizesOf(photo, request, complete.rect, whole);
+  complete.outputSize = sizes.developed;
+  const Image input = WithProportionsRestored(request.input);
+  complete.input = input.get();
+  Image output = DevelopInStages(photo, complete);
+  if (!output) return nullptr;
+
+  if (sizes.resized && !IsSame({output->ValidWidth(), output->ValidHeight()}, *sizes.resized)) {
+    output = output->CreateResizedImage(*sizes.resized, 0);
+    output->scale = static_cast<double>(sizes.resized->width) / static_cast<uint32_t>(complete.rect.width);
+    output->develop.outputWidth = sizes.resized->width;
+    output->develop.outputHeight = sizes.resized->height;
+    output->processRatio = sizes.resizedRatio;
+  }
+  // A source keeps the kind by which requests with arrays of pictures find it.
+  const bool isSource =
+      request.sequence == kZelProcessSequenceType_Decode || request.sequence == kZelProcessSequenceType_CVX;
+  if (!isSource) output->imageKind = kImageKind_Main;
+  output->workingCopy = 0;
+  return output;
+}
+
 }  // namespace
 
 Image zel::RunProcessImage(PhotoState& photo, const ZelDevelopRequest& request) {
@@ -217,6 +201,10 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
                               (!asked.input && !WorkKindOf(asked.sequence).startsFromSource);
   if (readsElsewhere) RequireSeenPicture(photo);
   ZelDevelopRequest request = asked;
+  // The first level of a picture for clicks is an ordinary preview: only the later one leaves out the host's curves and
+  // colours.
+  if (asked.sequence == kZelProcessSequenceType_RGBClick && asked.level == kZelProcessLV_1st)
+    request.sequence = kZelProcessSequenceType_FastPreview;
   ZelRef<CZelProcessImageInfo> withSettingsOfPhoto;
   if (asked.info->recipe) {
     TakeSettings(photo, *asked.info->recipe);
@@ -227,7 +215,7 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   const WorkerLimit limit(WorkersForRequest(photo, request));
   Image picture;
   const ZelError error = Guarded([&] {
-    picture = ImageRequest(photo, request).Run();
+    picture = Develop(photo, request);
     return kZelError_None;
   });
   // Another program moved the picture while it was read: what came of that, an error too, does not count. The photo
