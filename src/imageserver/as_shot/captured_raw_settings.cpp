@@ -76,7 +76,8 @@ class RawSettings {
 
   void SetLimitedMovieSettings() {
     if (photo_.facts.fileKind != kZelFileKind_RAWMovie || !IsLimitedModeSet(photo_.modes)) return;
-    if (const uint32_t gamut = parse_.GetOr(prop::AsShotUseGamutTable, 0); gamut != 0) {
+    const uint32_t gamut = parse_.GetOr(prop::AsShotUseGamutTable, 0);
+    if (gamut != 0) {
       to_.SetDefaultIfHeld(prop::UseGamutTable, gamut);
       to_.SetDefaultIfHeld(prop::GamutColorSpace, parse_.GetOr(prop::AsShotGamutColorSpace, 1));
       constexpr int kBT709 = 80;
@@ -85,16 +86,14 @@ class RawSettings {
       to_.SetDefaultIfHeld(prop::GamutValue1, parse_.GetOr(prop::AsShotGamutValue1, 0));
       to_.SetDefaultIfHeld(prop::GamutValue2, parse_.GetOr(prop::AsShotGamutValue2, 0));
       to_.SetDefaultIfHeld(prop::GamutValue3, parse_.GetOr(prop::AsShotGamutValue3, 0));
-    } else {
-      ResetAll(to_, kSettingsWith<GamutTable>);
     }
     to_.SetDefaultIfHeld(prop::LimitedModeSwitch, 1);
     to_.SetDefaultIfHeld(prop::LimitedModeValue1, 0);
     to_.SetDefaultIfHeld(prop::LimitedModeValue2, 0);
     to_.SetDefaultIfHeld(prop::VignettingLocked, 1);
     to_.SetDefaultIfHeld(prop::ChromaticAberrationLocked, 1);
-    // Takes out what limited mode hides. A gamut table hides curves and colours too, but they are neutral and stay.
-    ResetHiddenEditsThatWereSet(to_, /*usesGamutTable=*/false, GetModelIndex(photo_.facts.modelID));
+    // As if no table were in use: it would also hide curves, colours and looks, which stay as shot.
+    HideEditsInRecipe(to_, {gamut != 0, /*usesGamutTable=*/false, GetModelIndex(photo_.facts.modelID)});
   }
 
   void SetRecordedSettings() {

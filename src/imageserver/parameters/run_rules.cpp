@@ -123,10 +123,7 @@ void RunRules::ApplyCloudMode() {
 void RunRules::ApplyLimitedMode() {
   if (!limited_) return;
   const ZelLayers layers = run_.layers();
-  for (CZelPropertyContainer* layer : {layers.memory, layers.file, layers.atCapture})
-    if (layer) ResetHiddenEdits(*layer, usesGamutTable_, index_);
-  for (CZelPropertyContainer* layer : {layers.memory, layers.file})
-    if (layer) ResetLooksOrGamutTable(*layer, gamutShot_, usesGamutTable_);
+  HideEditsInRun(layers, {gamutShot_, usesGamutTable_, index_});
   // HDR mode has levels of its own, and may just have been taken out.
   const bool hdr = run_.GetOr(prop::HDRMode, 0) != 0;
   constexpr int32_t kWhiteOf12Bits = 4095;

@@ -9,31 +9,6 @@
 #include "property/setting_rules.h"
 
 namespace zel {
-namespace {
-
-// Older cameras do not have these two in limited mode.
-bool NeedsNewerCamera(ZelPropertyID id, uint32_t modelIndex) {
-  constexpr uint32_t kFirstWithBoth = 103;
-  return (id == kZelPropertyDistortionCorrection || id == kZelPropertyHDRMode) && modelIndex < kFirstWithBoth;
-}
-
-// The camera's own colour tables take the place of these settings, and of the looks.
-bool IsReplacedByGamutTable(const SettingRule& rule) {
-  return rule.group == kZelPropertyGroup_ColorAdjustment || rule.id == kZelPropertyToneCurveSet ||
-         rule.id == kZelPropertyHDRMode;
-}
-
-// Looks and the settings of the colour tables are left to ResetLooksOrGamutTable.
-bool IsHidden(const SettingRule& rule, bool usesGamutTable, uint32_t modelIndex) {
-  // No host sees the distance in this mode, but without one a photo with lens data cannot be developed.
-  if (rule.id == kZelPropertySubjectDistance) return false;
-  // Histories of retouching lack the mark, as no host reads them as settings.
-  return rule.Is(NotInLimitedMode) || rule.group == kZelPropertyGroup_Retouching ||
-         rule.group == kZelPropertyGroup_PartAdjustment || NeedsNewerCamera(rule.id, modelIndex) ||
-         (usesGamutTable && IsReplacedByGamutTable(rule));
-}
-
-}  // namespace
 
 uint32_t LimitedModeOfLibrary(const PhotoModes& modes) {
   if (modes.limitedOfLibrary) return *modes.limitedOfLibrary;
@@ -41,17 +16,45 @@ uint32_t LimitedModeOfLibrary(const PhotoModes& modes) {
   return system ? system->GetOr(prop::SystemLimitedMode, 0) : 0;
 }
 
-bool IsInLimitedMode(const PhotoState& photo) { return photo.facts.isRaw() && IsLimitedModeSet(photo.modes); }
-
 bool IsLimitedModeSet(const PhotoModes& modes) { return modes.limited != 0 || LimitedModeOfLibrary(modes) != 0; }
 
-bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state) {
+bool IsInLimitedMode(const PhotoState& photo) { return photo.facts.isRaw() && IsLimitedModeSet(photo.modes); }
+
+namespace {
+
+// Limited mode does without this setting.
+bool IsLeftOut(const SettingRule& rule, const ZelLimitedModeState& mode) {
+  constexpr uint32_t kFirstNewerCamera = 103;
+  const bool needsNewerCamera = rule.id == kZelPropertyDistortionCorrection || rule.id == kZelPropertyHDRMode;
+  const bool isReplacedByGamutTable = rule.group == kZelPropertyGroup_ColorAdjustment ||
+                                      rule.id == kZelPropertyToneCurveSet || rule.id == kZelPropertyHDRMode;
+  return rule.Is(NotInLimitedMode) || (needsNewerCamera && mode.modelIndex < kFirstNewerCamera) ||
+         (isReplacedByGamutTable && mode.usesGamutTable);
+}
+
+// Edits of this setting do not count in pictures and recipes.
+bool IsHiddenEdit(const SettingRule& rule, const ZelLimitedModeState& mode) {
+  if (rule.id == kZelPropertySubjectDistance) return false;  // a photo with lens data cannot be developed without it
+  // The histories of retouching are not left out above, as hosts do not read them like settings.
+  return IsLeftOut(rule, mode) || rule.group == kZelPropertyGroup_Retouching ||
+         rule.group == kZelPropertyGroup_PartAdjustment;
+}
+
+}  // namespace
+
+ZelLimitedModeState LimitedModeStateOf(const PhotoState& photo) {
+  CZelCombinedRecipe view(photo.layers());
+  const bool hdr = view.GetOr(prop::HDRMode, 0) != 0;  // hosts are offered either this or the tables
+  const bool offersTable = !hdr && view.GetOr(prop::AsShotUseGamutTable, 0) != 0;
+  return {offersTable, offersTable && view.GetOr(prop::UseGamutTable, 0) != 0, GetModelIndex(photo.facts.modelID)};
+}
+
+bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& mode) {
   const SettingRule rule = RuleOf(id);
-  if (rule.Is(NotInLimitedMode) || NeedsNewerCamera(id, state.modelIndex)) return false;
-  const bool offersTable = state.shotForGamutTable && !state.hdr;  // it and HDR mode exclude each other
-  const bool usesTable = offersTable && state.useGamutTable;
-  if (rule.Is(GamutTable)) return usesTable || (offersTable && id == kZelPropertyUseGamutTable);
-  return !usesTable || !(rule.Is(OfLookset) || IsReplacedByGamutTable(rule));
+  if (IsLeftOut(rule, mode)) return false;
+  if (id == kZelPropertyUseGamutTable) return mode.offersGamutTable;
+  if (rule.Is(GamutTable)) return mode.usesGamutTable;
+  return !rule.Is(OfLookset) || !mode.usesGamutTable;  // a table in use takes the place of looks
 }
 
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id) {
@@ -76,55 +79,55 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
   }
 }
 
-ZelLimitedModeState LimitedModeStateOf(const PhotoState& photo) {
-  CZelCombinedRecipe view(photo.layers());
-  return {view.GetOr(prop::UseGamutTable, 0) != 0, view.GetOr(prop::AsShotUseGamutTable, 0) != 0,
-          view.GetOr(prop::HDRMode, 0) != 0, GetModelIndex(photo.facts.modelID)};
-}
+namespace {
 
-void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex) {
-  // Recipes that are made of the layer have to tell that these are 0 or off. Other hidden settings go.
+// Some become 0 or off: without a value, that of another layer or photo would count.
+void Hide(CZelPropertyContainer& layer, ZelPropertyID id) {
   constexpr ZelPropertyID kZero[] = {kZelPropertyHDRMode, kZelPropertyLinearTone, kZelPropertyPurpleFringeCorrection};
   constexpr ZelPropertyID kOff[] = {kZelPropertyColorMoireReduction, kZelPropertyDistortionCorrection,
                                     kZelPropertyDiffractionCorrection, kZelPropertyRestorationAmount};
-  for (const SettingRule& rule : kSettingRules) {
-    if (!IsHidden(rule, usesGamutTable, modelIndex)) continue;
-    if (std::ranges::count(kZero, rule.id) != 0) {
-      layer.SetIfHeld(rule.id, uint32_t{0});
-    } else if (rule.id == kZelPropertyToneCurveRow) {
-      layer.SetIfHeld(rule.id, int16_t{0});
-    } else if (std::ranges::count(kOff, rule.id) != 0) {
-      layer.SetStateIfHeld(rule.id, 0);
-    } else {
-      layer.ResetIfHeld(rule.id);
-    }
-  }
+  if (std::ranges::count(kZero, id) != 0) return layer.SetIfHeld(id, uint32_t{0});
+  if (id == kZelPropertyToneCurveRow) return layer.SetIfHeld(id, int16_t{0});
+  if (std::ranges::count(kOff, id) != 0) return layer.SetStateIfHeld(id, 0);
+  layer.ResetIfHeld(id);
 }
 
-void ResetHiddenEditsThatWereSet(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex) {
-  std::vector<ZelPropertyID> neverSet;
-  for (const CZelProperty& property : recipe.properties())  // damaged ones can be "never set" and have a value
-    if (!property.value && property.WasNeverSet()) neverSet.push_back(property.id);
-  ResetHiddenEdits(recipe, usesGamutTable, modelIndex);
-  ResetAll(recipe, neverSet);  // some of them are 0 or off now
-}
-
-ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex) {
-  auto shown = MakeZel<CZelRecipe>();
-  Check(shown->MergeFrom(&recipe));
-  // None is told as 0 or off: it would stay so in the photo when the mode ends.
-  const bool usesGamutTable = recipe.GetOr(prop::UseGamutTable, 0) != 0;
-  for (const SettingRule& rule : kSettingRules)
-    if (IsHidden(rule, usesGamutTable, modelIndex)) shown->ResetIfHeld(rule.id);
-  return shown;
-}
-
-void ResetLooksOrGamutTable(CZelPropertyContainer& edits, bool shotForGamutTable, bool usesGamutTable) {
-  if (!shotForGamutTable) ResetAll(edits, kSettingsWith<GamutTable>);
-  if (!usesGamutTable) return;
+// The tables are only for photos that were shot for them, and take the place of looks.
+void HideLooksOrGamutTable(CZelPropertyContainer& edits, const ZelLimitedModeState& mode) {
+  if (!mode.offersGamutTable) ResetAll(edits, kSettingsWith<GamutTable>);
+  if (!mode.usesGamutTable) return;
   ResetAll(edits, kSettingsWith<PresetBlock>);
   for (const ZelPropertyID id : kSettingsWith<OfLookset>)
     if (id != kZelPropertySharpnessMode) edits.ResetIfHeld(id);  // that mode is no part of a look
+}
+
+}  // namespace
+
+void HideEditsInRun(const ZelLayers& run, const ZelLimitedModeState& mode) {
+  for (CZelPropertyContainer* layer : {run.memory, run.file, run.atCapture})
+    for (const SettingRule& rule : kSettingRules)
+      if (layer && IsHiddenEdit(rule, mode)) Hide(*layer, rule.id);
+  for (CZelPropertyContainer* edits : {run.memory, run.file})  // as shot, looks and tables stay
+    if (edits) HideLooksOrGamutTable(*edits, mode);
+}
+
+void HideEditsInRecipe(CZelRecipe& recipe, const ZelLimitedModeState& mode) {
+  for (const CZelProperty& setting : recipe.properties()) {
+    if (!IsHiddenEdit(RuleOf(setting.id), mode)) continue;
+    const bool wasNeverSet = !setting.value && setting.WasNeverSet();
+    Hide(recipe, setting.id);
+    if (wasNeverSet) recipe.ResetIfHeld(setting.id);  // told as such, and off if a host sets it later
+  }
+  HideLooksOrGamutTable(recipe, mode);
+}
+
+ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex) {
+  const ZelLimitedModeState mode{.usesGamutTable = recipe.GetOr(prop::UseGamutTable, 0) != 0, .modelIndex = modelIndex};
+  auto shown = MakeZel<CZelRecipe>();
+  Check(shown->MergeFrom(&recipe));
+  for (const SettingRule& rule : kSettingRules)
+    if (IsHiddenEdit(rule, mode)) shown->ResetIfHeld(rule.id);
+  return shown;
 }
 
 }  // namespace zel

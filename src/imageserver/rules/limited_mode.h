@@ -1,4 +1,5 @@
-// Limited mode: only some settings of a RAW photo exist (see kZelPropertySystemLimitedMode).
+// Limited mode: only some settings of a RAW photo exist (see kZelPropertySystemLimitedMode). Whether a photo is in it,
+// what hosts can read and write there, and which edits do not count.
 #pragma once
 
 #include <utility>
@@ -9,8 +10,8 @@ namespace zel {
 
 // kZelPropertySystemLimitedMode, as it counts for this photo.
 uint32_t LimitedModeOfLibrary(const PhotoModes& modes);
-// While one lives, that setting stays as it is, whatever other threads switch; in a copy of the photo that is made for
-// a request meanwhile it does for good.
+// Holds that answer for one operation, whatever other threads switch. A copy of the photo that is made meanwhile, as
+// for each picture, keeps the answer.
 class LimitedModeScope {
  public:
   explicit LimitedModeScope(PhotoModes& modes)
@@ -24,35 +25,29 @@ class LimitedModeScope {
   const std::optional<uint32_t> before_;
 };
 
-// The library or the photo asks for the mode. Stored settings do not count then, nor do hidden edits in pictures and
-// recipes, whatever kind of file the photo is.
+// The library or the photo asks for the mode. Then stored settings and hidden edits do not count, in any kind of file.
 bool IsLimitedModeSet(const PhotoModes& modes);
 // The mode also decides which settings hosts can read and write: for RAW files only.
 bool IsInLimitedMode(const PhotoState& photo);
 
+// What decides which settings exist.
 struct ZelLimitedModeState {
-  bool useGamutTable = false;      // the camera's own colour tables: kZelPropertyUseGamutTable
-  bool shotForGamutTable = false;  // kZelPropertyAsShotUseGamutTable
-  bool hdr = false;
+  bool offersGamutTable = false;  // the photo was shot for the camera's own colour tables
+  bool usesGamutTable = false;    // and is developed with them
   uint32_t modelIndex = 0;
 };
+
+// For hosts: whether they can read and write a setting.
 ZelLimitedModeState LimitedModeStateOf(const PhotoState& photo);
-// Whether hosts can read and write a setting. What counts for pictures and in recipes is for ResetHiddenEdits and
-// ResetLooksOrGamutTable to say.
-bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& state);
-// Whether limited mode has this correction for the lens in the settings; true for all that is no correction of a lens.
+bool ZelIsPropertyAllowedInLimitedMode(ZelPropertyID id, const ZelLimitedModeState& mode);
+// Whether the mode has this correction for the lens in the settings; true for all that is no correction of a lens.
 bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID id);
 
-// Takes what limited mode hides out of one layer of settings. While the colour tables are in use, that includes curves
-// and colours.
-void ResetHiddenEdits(CZelPropertyContainer& layer, bool usesGamutTable, uint32_t modelIndex);
-// The same for a recipe that is handed out: what was never set there does not become 0 or off.
-void ResetHiddenEditsThatWereSet(CZelRecipe& recipe, bool usesGamutTable, uint32_t modelIndex);
-// The second step for edits: the settings of the colour tables go unless the photo was shot for these, and looks go
-// while the tables are in use. The layer as shot keeps both.
-void ResetLooksOrGamutTable(CZelPropertyContainer& edits, bool shotForGamutTable, bool usesGamutTable);
-// A copy of a recipe that a photo in limited mode is to take over, without what is hidden: there the photo keeps its
-// own.
+// For pictures: takes hidden edits out of the layers of a run.
+void HideEditsInRun(const ZelLayers& run, const ZelLimitedModeState& mode);
+// For a recipe that tells the settings of a photo in this mode.
+void HideEditsInRecipe(CZelRecipe& recipe, const ZelLimitedModeState& mode);
+// For a recipe that such a photo takes over: a copy that leaves the photo's own hidden edits as they are.
 ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex);
 
 }  // namespace zel

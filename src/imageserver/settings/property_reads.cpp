@@ -109,8 +109,9 @@ bool PropertyRead::LimitedModeOffers() {
   // An id with the flag asks what the camera recorded. That exists where the setting does, also while one of the
   // switches below hides the setting.
   const ZelPropertyID setting = id_ & ~kZelPropertyIDSystemFlag;
-  const ZelLimitedModeState state = LimitedModeStateOf(photo_);
-  if (!ZelIsPropertyAllowedInLimitedMode(setting, state) || !ZelIsLensPropertyAvailable(all, setting)) return false;
+  if (!ZelIsPropertyAllowedInLimitedMode(setting, LimitedModeStateOf(photo_)) ||
+      !ZelIsLensPropertyAvailable(all, setting))
+    return false;
   switch (id_) {
     case kZelPropertyLimitedModeValue1:
     case kZelPropertyLimitedModeValue2:
@@ -122,7 +123,7 @@ bool PropertyRead::LimitedModeOffers() {
     case kZelPropertyChromaticAberrationBlue:
       return recipes.GetOr(prop::ChromaticAberrationLocked, 1) != 1;
     case kZelPropertyGamutMatrixCode:
-      return state.useGamutTable && recipes.GetOr(prop::GamutColorSpace, 0) == 2;
+      return recipes.GetOr(prop::GamutColorSpace, 0) == 2;
     default:
       return true;
   }

@@ -100,8 +100,7 @@ class OutputRecipe {
 void OutputRecipe::DropWhatLimitedModeHides() {
   const bool shotForGamutTable = photo_.parse->GetOr(prop::AsShotUseGamutTable, 0) != 0;
   const bool usesGamutTable = shotForGamutTable && recipe_.GetOr(prop::UseGamutTable, 0) != 0;
-  ResetHiddenEditsThatWereSet(recipe_, usesGamutTable, GetModelIndex(photo_.facts.modelID));
-  ResetLooksOrGamutTable(recipe_, shotForGamutTable, usesGamutTable);
+  HideEditsInRecipe(recipe_, {shotForGamutTable, usesGamutTable, GetModelIndex(photo_.facts.modelID)});
   Reset(prop::ModelLevelRecord, prop::DistortionMode, prop::FocalLengthOverrideFraction, prop::FocalLengthOverride);
   // These corrections stay in the mode where a host has unlocked them.
   const uint32_t fringesLocked = recipe_.GetOr(prop::ChromaticAberrationLocked, 1);
