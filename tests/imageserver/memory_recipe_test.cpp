@@ -7,7 +7,7 @@
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/parameters/develop_parameters.h"
-#include "imageserver/presets/preset_refresh.h"
+#include "imageserver/presets/pasted_levels.h"
 #include "retouch/parts/part_groups.h"
 #include "run/computed_properties.h"
 #include "run/geometry/trimming.h"

@@ -9,10 +9,4 @@ namespace zel {
 // `stored` answers what holds without the host's changes, `view` what holds with them.
 void RefreshPresets(PhotoState& photo, ICZelPropertyContainer& stored, ICZelPropertyContainer& view);
 
-// The middle level stays half a stop away from black and white.
-struct ZelLevelRange {
-  double lower, upper;
-};
-ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double white);
-
 }  // namespace zel

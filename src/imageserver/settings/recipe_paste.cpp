@@ -277,7 +277,7 @@ double DefaultSharpnessOf(uint32_t lookset) {
 void Paste::CompleteSharpness() {
   if (photo_.status.parsed && hadCustom_) return;  // the photo keeps that of its last custom Lookset
   // A file that the engine does not know can be one that is still being copied. If a custom Lookset turns out to be
-  // saved in it, that keeps its sharpness (MergeCustomPreset).
+  // saved in it, that keeps its sharpness (CompleteCustomPreset).
   photo_.pending.pastedPreset |= !photo_.status.parsed;
   const auto complete = [this](Property<double> id, double value) {
     if (!pasted_->HasValue(id.id)) photo_.memory->SetIfHeld(id, value);
