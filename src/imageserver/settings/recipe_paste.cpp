@@ -1,7 +1,10 @@
-// Pasting settings that were taken from another photo. What this photo cannot have is taken out of a copy first; a
-// paste that is refused changes nothing.
+// Pasting settings that were taken from another photo. PasteRecipe, at the end, has three steps:
+//  1. What this photo cannot have goes out of a copy, `fitted`. The recipe itself, `given`, tells of the other photo.
+//  2. SetRecipe merges the copy into the edits.
+//  3. The photo follows where merging is not enough.
 #include <algorithm>
 #include <optional>
+#include <vector>
 
 #include "camera/model_groups.h"
 #include "camera/raw_levels.h"
@@ -27,244 +30,166 @@ using namespace zel;
 
 namespace {
 
-class Paste {
- public:
-  // `recipe` is a copy for this paste alone.
-  Paste(PhotoState& photo, Retouching& retouching, ZelRef<CZelRecipe> recipe)
-      : photo_(photo),
-        retouching_(retouching),
-        pasted_(std::move(recipe)),
-        exposureBase_(pasted_->GetOr(prop::PastedExposureBase, 0)),
-        custom_(ZelRef<CZelCustomLKData>::Retain(pasted_->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset))),
-        hadCustom_(photo.memory->HasValue(kZelPropertyCustomLookset)) {}
-  ZelError Run();
+// ---- 1. what this photo cannot have ----
 
- private:
-  template <class... IDs>
-  void Reset(IDs... ids) {
-    (pasted_->ResetIfHeld(ids), ...);
-  }
-
-  ZelError FitHDRMode();
-  void FitToPhoto();
-  void TakeLookset();
-  void DropLensSetting(ZelPropertyID id);
-  void DropLensSettings();
-  void DropWhatFileLacks();
-  void FitTone();
-  void DropMissingLookset();
-  void MarkLevels();
-  void ApplyLookset();
-  void DropWhatIsOfOtherPhoto();
-  ZelError FitHistories(bool retouchingOnly);
-  void FinishInPhoto();
-  void CompleteSharpness();
-
-  PhotoState& photo_;
-  Retouching& retouching_;
-  const ZelRef<CZelRecipe> pasted_;
-  const uint32_t exposureBase_;                // of the other photo; 0: the recipe does not tell it
-  std::optional<uint32_t> lookset_;            // the pasted Lookset, as this photo can have it
-  std::optional<ZelPresetBlock> block_;        // its settings
-  std::optional<ZelPresetBlock> customBlock_;  // those of a custom Lookset whose data can be read
-  ZelRef<CZelCustomLKData> custom_;            // the data of a custom Lookset
-  const bool hadCustom_;                       // the photo had such data before the paste
-  bool clearsDust_ = false;
-  std::vector<ZelPropertyID> dropFromPhoto_;  // done when nothing can refuse the paste any more
-};
-
-ZelError Paste::Run() {
-  Reset(kZelPropertyEmbeddedRecipe);  // with which a movie frame was saved
-  if (const ZelError error = FitHDRMode(); error != kZelError_None) return error;
-  FitToPhoto();
-  const bool retouchingOnly = ZelHoldsOnlyRetouching(*pasted_);
-  if (const ZelError error = FitHistories(retouchingOnly); error != kZelError_None) return error;
-  // Photos of the legacy engine do not take retouching alone: such a paste is passed over.
-  if (retouchingOnly && photo_.facts.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(photo_.facts.modelID))
-    return kZelError_None;
-  // First, so that single settings of the recipe go into this block.
-  if (customBlock_) photo_.memory->SetIfHeld(prop::PresetBlockCustom, *customBlock_);
-  if (const ZelError error = SetRecipe(photo_, retouching_, pasted_.get()); error != kZelError_None) return error;
-  FinishInPhoto();
-  return kZelError_None;
+// Another camera has other Looksets in the slots of its owner. One that comes with its tables becomes a custom Lookset.
+// One without them goes along as the built-in Lookset on which it builds, if there is one.
+uint32_t LooksetOfSlot(CZelRecipe& given) {
+  const auto* custom = given.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+  const bool hasTables = custom && custom->tables[0];
+  const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(&given));
+  return !hasTables && IsBuiltInLookset(base) ? base : kLooksetCustom;
 }
 
-// Takes out what this photo cannot have. The Lookset is read first, as the blocks of all Looksets go in the end.
-void Paste::FitToPhoto() {
-  TakeLookset();
-  DropLensSettings();
-  DropWhatFileLacks();
-  DropMissingLookset();
-  FitTone();
-  MarkLevels();
-  ApplyLookset();
-  DropWhatIsOfOtherPhoto();
+// The Lookset that comes along. None where the recipe names none, or one that this photo does not have.
+std::optional<uint32_t> LooksetFor(const FileFacts& facts, CZelRecipe& given) {
+  if (!given.HasValue(prop::LooksetID)) return std::nullopt;
+  const uint32_t named = given.GetOr(prop::LooksetID, 0);
+  const uint32_t lookset = IsUserLookset(named) ? LooksetOfSlot(given) : named;
+  const bool isMissing = (lookset == kLookset135 && (!facts.offersLookset135 || facts.neutralColor)) ||
+                         (lookset == kLooksetFine && !facts.offersFineLookset);
+  return isMissing ? std::nullopt : std::optional(lookset);
 }
 
-ZelError Paste::FitHDRMode() {
-  CZelCombinedRecipe view(photo_.layersWithoutProcess());
-  const uint32_t mode = pasted_->GetOr(prop::HDRMode, 0);
-  if (mode != view.GetOr(prop::HDRMode, 0)) return kZelError_NotCompatible;
-  if (mode != 0) ConvertOlderHdrRecipe(photo_, *pasted_);
-  if (!OffersHDRMode(photo_)) Reset(prop::HDRMode);
-  return kZelError_None;
+// Levels refer to the exposure of the photo they come from; the next refresh brings them to that of this one.
+void MarkLevels(CZelRecipe& fitted) {
+  ZelLevelRecord record{};
+  if (!fitted.ReadRecord(prop::LevelRecord, &record)) return;
+  record.levels.bitDepth = ZelSetBitDepthFlag(record.levels.bitDepth, kZelLevelsOfOtherPhoto);
+  IfHeld(fitted.WriteRecord(prop::LevelRecord, record));
 }
 
-void Paste::TakeLookset() {
-  if (!pasted_->HasValue(prop::LooksetID)) return;
-  lookset_ = pasted_->GetOr(prop::LooksetID, 0);
+// Photos take the single settings of a recipe, but what counts for its Lookset stands in the block of that.
+void TakeSettingsOutOfBlock(CZelRecipe& fitted, uint32_t lookset) {
+  const uint32_t named = fitted.GetOr(prop::LooksetID, 0);
   ZelPresetBlock block{};
-  if (pasted_->ReadRecord(ZelLooksetPropertyId(*lookset_), &block)) block_ = block;
-  if (!IsUserLookset(*lookset_)) return;
-  // Another camera has other Looksets in the slots of its owner. One that comes with its tables becomes a custom
-  // Lookset. One without them goes along as the built-in Lookset on which it builds, if there is one.
-  const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(pasted_.get()));
-  const bool hasTables = custom_ && custom_->tables[0];
-  if (!hasTables && IsBuiltInLookset(base)) {
-    lookset_ = base;
-  } else {
-    lookset_ = kLooksetCustom;
-    block_.reset();  // the recipe has another block for custom ones
-  }
-  pasted_->SetIfHeld(prop::LooksetID, *lookset_);
-  Reset(kZelPropertyPresetBlockUser);
+  // A slot that becomes a custom Lookset keeps the single settings: the recipe has another block for custom ones.
+  const bool hasOtherBlock = IsUserLookset(named) && lookset == kLooksetCustom;
+  if (!hasOtherBlock && fitted.ReadRecord(ZelLooksetPropertyId(named), &block))
+    ZelApplyPresetBlockToRecipe(fitted, block);
+  if (lookset != named) fitted.SetIfHeld(prop::LooksetID, lookset);
 }
 
-// For a correction that this lens cannot have. Hosts rely on this: a recipe that switches it on also takes the photo's
-// own value away.
-void Paste::DropLensSetting(ZelPropertyID id) {
-  const bool isHeld = photo_.memory->HasValue(id) || (photo_.file && photo_.file->HasValue(id));
-  if (isHeld && pasted_->StateOf(id) == 1) dropFromPhoto_.push_back(id);
-  Reset(id);
+void FitLookset(const PhotoState& photo, std::optional<uint32_t> lookset, CZelRecipe& fitted) {
+  const bool isMissingHere = !lookset && fitted.HasValue(prop::LooksetID);
+  if (isMissingHere) ResetAll(fitted, kSettingsWith<OfLookset>);
+
+  // Some cameras record tone tables for their Lookset as shot; beside them linear tone has no effect.
+  CZelCombinedRecipe view(photo.layersWithoutProcess());
+  const bool willBeAsShot = lookset.value_or(view.GetOr(prop::LooksetID, kLooksetStandard)) == kLooksetAsShot;
+  const bool willHaveTables = willBeAsShot && photo.facts.asShotPreset;
+  // So it is switched off, or it would show as soon as the host chooses another Lookset. A block may bring its own.
+  if (willHaveTables && fitted.HasValue(prop::LinearTone)) fitted.SetIfHeld(prop::LinearTone, 0);
+  if (lookset) TakeSettingsOutOfBlock(fitted, *lookset);
+  ResetAll(fitted, kSettingsWith<PresetBlock>);
+  if (!willHaveTables && fitted.HasValue(prop::CameraToneTables)) {
+    fitted.ResetIfHeld(prop::CameraToneTables);
+    if (willBeAsShot) fitted.ResetIfHeld(prop::LinearTone);  // had no effect in the other photo, but would have here
+  }
+
+  // Of a damaged custom Lookset only the settings come along: the photo keeps the Lookset that it has.
+  const auto* custom = fitted.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+  if (lookset == kLooksetCustom && custom && custom->ReadCustomPresetFile() != kZelError_None)
+    ResetAll(fitted, {kZelPropertyCustomLookset, kZelPropertyLooksetID});
 }
 
-void Paste::DropLensSettings() {
-  if (!HasRestorationLensData(photo_)) DropLensSetting(prop::RestorationAmount);
-  const auto hasLensData = photo_.parse->TryGet(prop::HasLensData);
-  if (!hasLensData) return;  // only developed RAW files tell it; the recipes of other photos hold no corrections
-  if (*hasLensData == 0) {
-    for (const ZelPropertyID id : kSettingsWith<LensCorrection>) DropLensSetting(id);
-    return;
-  }
+// The corrections of the recipe that the lens of this photo cannot have.
+std::vector<ZelPropertyID> ImpossibleCorrections(const PhotoState& photo, CZelRecipe& given) {
+  std::vector<ZelPropertyID> impossible;
+  if (!HasRestorationLensData(photo)) impossible.push_back(prop::RestorationAmount);
+  const auto hasLensData = photo.parse->TryGet(prop::HasLensData);
+  if (!hasLensData) return impossible;  // only developed RAW files tell it, and only their recipes hold corrections
+  if (*hasLensData == 0) return {kSettingsWith<LensCorrection>.begin(), kSettingsWith<LensCorrection>.end()};
   // Some lenses cannot be corrected beyond 0 to 100 percent.
-  const double distortion = pasted_->GetOr(prop::DistortionCorrection, 0);
-  if (pasted_->IsOn(prop::DistortionCorrection) && (distortion < 0 || distortion > 100) &&
-      !HasWideDistortionRange(photo_.facts.modelID, photo_.parse->GetOr(prop::LensID, 0)))
-    DropLensSetting(prop::DistortionCorrection);
+  const double distortion = given.GetOr(prop::DistortionCorrection, 0);
+  if (given.IsOn(prop::DistortionCorrection) && (distortion < 0 || distortion > 100) &&
+      !HasWideDistortionRange(photo.facts.modelID, photo.parse->GetOr(prop::LensID, 0)))
+    impossible.push_back(prop::DistortionCorrection);
+  return impossible;
 }
 
 // Nothing of this is left to the rules of the photo: what stays in the recipe tells whether the paste is about
 // retouching alone.
-void Paste::DropWhatFileLacks() {
-  if (photo_.facts.package) {
-    ResetAll(*pasted_, kSettingsWith<FixedByPackage>);
+void DropWhatFileLacks(const PhotoState& photo, CZelRecipe& fitted) {
+  const FileFacts& facts = photo.facts;
+  if (facts.package) {
+    ResetAll(fitted, kSettingsWith<FixedByPackage>);
   } else {
-    Reset(prop::PackagePlanes);
+    fitted.ResetIfHeld(prop::PackagePlanes);
   }
-  if (photo_.facts.neutralColor) {
-    ResetAll(*pasted_, kSettingsOfGroup<kZelPropertyGroup_WhiteBalance>);
-    ResetAll(*pasted_, kSettingsWith<LensCorrection>);
-    Reset(kZelPropertyClickWhiteBalanceLevels, prop::AutoBrightness);
+  if (facts.neutralColor) {
+    ResetAll(fitted, kSettingsOfGroup<kZelPropertyGroup_WhiteBalance>);
+    ResetAll(fitted, kSettingsWith<LensCorrection>);
+    fitted.ResetIfHeld(kZelPropertyClickWhiteBalanceLevels);
   }
-  if (!photo_.facts.newGeneration) Reset(prop::AutoBrightness);
-  if (!photo_.facts.offersToneCurveRow) Reset(prop::AsShotToneCurveRow, prop::ToneCurveRow);
-  if (photo_.facts.dualPhotodiode == 0) ResetAll(*pasted_, kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>);
-  if (photo_.facts.fileKind != kZelFileKind_JPEG) Reset(prop::DecodeOption);
-  if (pasted_->GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto && !photo_.facts.offersWhiteBalance23)
-    pasted_->SetIfHeld(prop::WhiteBalanceMode, kZelWhiteBalance_Auto);
-  if (!OffersShotSetting(photo_)) Reset(prop::ShotSetting);
-  if (!OffersLiraReference(photo_)) Reset(prop::UseLiraReference);
+  if (facts.neutralColor || !facts.newGeneration) fitted.ResetIfHeld(prop::AutoBrightness);
+  if (!facts.offersToneCurveRow) ResetAll(fitted, {prop::AsShotToneCurveRow, prop::ToneCurveRow});
+  if (facts.dualPhotodiode == 0) ResetAll(fitted, kSettingsOfGroup<kZelPropertyGroup_DualPhotodiode>);
+  if (facts.fileKind != kZelFileKind_JPEG) fitted.ResetIfHeld(prop::DecodeOption);
+  if (fitted.GetOr(prop::WhiteBalanceMode, 0) == kZelWhiteBalance_SecondAuto && !facts.offersWhiteBalance23)
+    fitted.SetIfHeld(prop::WhiteBalanceMode, kZelWhiteBalance_Auto);
+  if (!OffersHDRMode(photo)) fitted.ResetIfHeld(prop::HDRMode);
+  if (!OffersShotSetting(photo)) fitted.ResetIfHeld(prop::ShotSetting);
+  if (!OffersLiraReference(photo)) fitted.ResetIfHeld(prop::UseLiraReference);
 }
 
-// Some cameras record tone tables for their Lookset as shot; beside them linear tone has no effect. Only a photo that
-// will have such a Lookset takes the choice of the tables.
-void Paste::FitTone() {
-  CZelCombinedRecipe view(photo_.layersWithoutProcess());
-  const bool willBeAsShot = lookset_.value_or(view.GetOr(prop::LooksetID, kLooksetStandard)) == kLooksetAsShot;
-  const bool willHaveTables = willBeAsShot && photo_.facts.asShotPreset;
-  const bool otherHadTables = pasted_->HasValue(prop::CameraToneTables);
-  if (willHaveTables) {
-    // Without effect now, linear tone would show as soon as the host chooses another Lookset.
-    if (pasted_->HasValue(prop::LinearTone)) pasted_->SetIfHeld(prop::LinearTone, 0);
-  } else if (otherHadTables) {
-    Reset(prop::CameraToneTables);
-    if (!willBeAsShot) return;
-    Reset(prop::LinearTone);  // beside the tables of the other photo it had no effect, and here it would have one
-    if (block_) block_->linearTone = kNoValue;
-  }
+// What tells of the other photo itself.
+void DropFactsOfOtherPhoto(CZelRecipe& fitted) {
+  ResetAll(fitted, kSettingsWith<OfOnePhoto>);
+  ResetAll(fitted, {kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection, kZelPropertyFaceInfo});
+  fitted.ResetIfHeld(kZelPropertyEmbeddedRecipe);  // with which a movie frame was saved
 }
 
-void Paste::DropMissingLookset() {
-  const bool isMissing = (lookset_ == kLookset135 && (!photo_.facts.offersLookset135 || photo_.facts.neutralColor)) ||
-                         (lookset_ == kLooksetFine && !photo_.facts.offersFineLookset);
-  if (!isMissing) return;
-  ResetAll(*pasted_, kSettingsWith<OfLookset>);
-  lookset_.reset();
-  block_.reset();
-}
-
-// Levels refer to the exposure of the photo they come from; the next refresh brings them to that of this one.
-void Paste::MarkLevels() {
-  ZelLevelRecord record{};
-  if (exposureBase_ == 0 || !pasted_->ReadRecord(prop::LevelRecord, &record)) return;
-  record.levels.bitDepth = ZelSetBitDepthFlag(record.levels.bitDepth, kZelLevelsOfOtherPhoto);
-  IfHeld(pasted_->WriteRecord(prop::LevelRecord, record));
-}
-
-// What the block of the Lookset holds becomes the single settings of the recipe, which are what a photo takes.
-void Paste::ApplyLookset() {
-  if (block_) ZelApplyPresetBlockToRecipe(*pasted_, *block_);
-  if (lookset_ != kLooksetCustom || !custom_) return;
-  if (custom_->ReadCustomPresetFile() == kZelError_None) {
-    ZelPresetBlock block{};
-    if (pasted_->ReadRecord(prop::PresetBlockCustom, &block)) customBlock_ = block;
-  } else {  // damaged: the photo keeps the Lookset that it has, but takes the usual sharpness (CompleteSharpness)
-    Reset(kZelPropertyCustomLookset, prop::LooksetID);
-    custom_ = nullptr;
-  }
-}
-
-void Paste::DropWhatIsOfOtherPhoto() {
-  // Switches without the retouching that they are for.
-  if (!pasted_->HasValue(kZelPropertyCopyStampHistory)) Reset(prop::CopyStampActive);
-  if (!pasted_->HasValue(kZelPropertyDustDeleteHistory)) Reset(prop::DustDeleteActive);
-  // Dust deletion belongs to its photo, but a history without any takes that of this photo away.
-  clearsDust_ = ZelTakesDustDeletionAway(photo_.parse.get(), *pasted_);
-  ResetAll(*pasted_, kSettingsWith<PresetBlock>);
-  ResetAll(*pasted_, kSettingsWith<OfOnePhoto>);
-  Reset(kZelPropertyFrameSelection, kZelPropertyMovieFrameSelection, kZelPropertyFaceInfo);
-  if (pasted_->HasValue(prop::WhiteBalanceMode)) {
-    const uint32_t mode = pasted_->GetOr(prop::WhiteBalanceMode, 0);
-    if (mode != kZelWhiteBalance_Temperature) Reset(prop::ColorTemperature);
+// Of white balance and sharpness only the values of the chosen mode go along.
+void DropValuesOfOtherModes(const FileFacts& facts, CZelRecipe& fitted) {
+  if (fitted.HasValue(prop::WhiteBalanceMode)) {
+    const uint32_t mode = fitted.GetOr(prop::WhiteBalanceMode, 0);
+    if (mode != kZelWhiteBalance_Temperature) fitted.ResetIfHeld(prop::ColorTemperature);
     if (mode != kZelWhiteBalance_Clicked)
-      Reset(kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
-            kZelPropertyClickWhiteBalanceRecord);
+      ResetAll(fitted, {kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
+                        kZelPropertyClickWhiteBalanceRecord});
   }
-  const uint32_t mode = pasted_->GetOr(prop::SharpnessMode, kNoValue);  // only the amounts of that mode go along
-  if (mode == kSharpenPicture) Reset(prop::SharpnessStrength, prop::SharpnessFineness, prop::SharpnessThreshold);
-  if (mode == kSharpenRawData && photo_.facts.isRaw()) Reset(prop::OutputSharpness);  // others sharpen pictures only
+  const uint32_t mode = fitted.GetOr(prop::SharpnessMode, kNoValue);
+  if (mode == kSharpenPicture)
+    ResetAll(fitted, {prop::SharpnessStrength, prop::SharpnessFineness, prop::SharpnessThreshold});
+  if (mode == kSharpenRawData && facts.isRaw()) fitted.ResetIfHeld(prop::OutputSharpness);  // others have no such mode
 }
 
-ZelError Paste::FitHistories(bool retouchingOnly) {
+// Whether the history comes from a picture of another size.
+bool IsOfOtherSize(const PhotoState& photo, CZelRecipe& fitted, ZelPropertyID id) {
   // A RAW size that is pasted too is that of the photo by the time retouching shows.
-  const tagZelSize size = SizeAtRawSize(photo_, pasted_->GetOr(prop::RawSizeCode, photo_.facts.rawSizeCode));
-  const auto isOfOtherSize = [&](ZelPropertyID id) {
-    const auto* history = pasted_->GetObject<CZelCopyStampHistoryData>(id);
-    return history && (history->imageSize().width != size.width || history->imageSize().height != size.height);
-  };
-  const bool stamps = isOfOtherSize(kZelPropertyCopyStampHistory);
-  const bool adjustments = isOfOtherSize(kZelPropertyPartAdjustmentHistory1);  // all groups are made on one picture
-  // Hosts know that retouching alone has to fit, even where its histories are empty.
-  if (retouchingOnly && (stamps || adjustments)) return kZelError_NotCompatible;
-  // Beside other settings, stamps that do not fit stay out: they would only take the photo's own away. An empty history
-  // is meant to do that, whatever its size; hosts do not know this of local adjustments.
-  if (stamps && !pasted_->GetObject<CZelCopyStampHistoryData>(kZelPropertyCopyStampHistory)->IsEmpty())
-    Reset(prop::CopyStampActive, kZelPropertyCopyStampHistory);
-  if (adjustments) {
-    Reset(prop::PartAdjustmentState);
-    ResetAll(*pasted_, kZelPartAdjustmentHistories);
+  const tagZelSize size = SizeAtRawSize(photo, fitted.GetOr(prop::RawSizeCode, photo.facts.rawSizeCode));
+  const auto* history = fitted.GetObject<CZelCopyStampHistoryData>(id);
+  return history && (history->imageSize().width != size.width || history->imageSize().height != size.height);
+}
+
+constexpr ZelPropertyID kStamps = kZelPropertyCopyStampHistory;
+constexpr ZelPropertyID kAdjustments = kZelPropertyPartAdjustmentHistory1;  // all groups are made on one picture
+
+// For retouching beside other settings: what does not fit stays out, as it would only take the photo's own away.
+void FitRetouching(const PhotoState& photo, CZelRecipe& given, CZelRecipe& fitted) {
+  // Empty stamps are meant to do that, whatever their size; empty adjustments are not.
+  if (IsOfOtherSize(photo, fitted, kStamps) && !fitted.GetObject<CZelCopyStampHistoryData>(kStamps)->IsEmpty())
+    fitted.ResetIfHeld(kStamps);
+  if (IsOfOtherSize(photo, fitted, kAdjustments)) {
+    fitted.ResetIfHeld(prop::PartAdjustmentState);
+    ResetAll(fitted, kZelPartAdjustmentHistories);
   }
-  return kZelError_None;
+  // Switches without the retouching that they are for.
+  if (!fitted.HasValue(kStamps)) fitted.ResetIfHeld(prop::CopyStampActive);
+  if (!given.HasValue(kZelPropertyDustDeleteHistory)) fitted.ResetIfHeld(prop::DustDeleteActive);
+}
+
+// ---- 3. where merging is not enough ----
+
+// Hosts rely on this: a recipe that switches an impossible correction on also takes the photo's own value away.
+void TakeCorrectionsAway(PhotoState& photo, CZelRecipe& given, const std::vector<ZelPropertyID>& impossible) {
+  for (const ZelPropertyID id : impossible) {
+    const bool isHeld = photo.memory->HasValue(id) || (photo.file && photo.file->HasValue(id));
+    if (!isHeld || !given.IsOn(id)) continue;
+    photo.memory->ResetIfHeld(id);
+    if (photo.file) photo.file->ResetIfHeld(id);
+  }
 }
 
 double DefaultSharpnessOf(uint32_t lookset) {
@@ -273,58 +198,89 @@ double DefaultSharpnessOf(uint32_t lookset) {
   return lookset == kLooksetNeutral || lookset == kLooksetExact ? 0 : 3;
 }
 
-// A custom Lookset without sharpness takes that of the Lookset on which it builds.
-void Paste::CompleteSharpness() {
-  if (photo_.status.parsed && hadCustom_) return;  // the photo keeps that of its last custom Lookset
+// A custom Lookset has a name, and another one on which it builds. Where it lacks sharpness it takes that of the other.
+void CompleteCustomLookset(PhotoState& photo, CZelRecipe& fitted, bool hadCustomLookset) {
+  CZelRecipe& memory = *photo.memory;
+  // None where they were damaged, or the Lookset comes from a slot of the other camera's owner.
+  const auto* data = fitted.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+  if (data && data->name)
+    IfHeld(memory.SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(data->name->size()),
+                                  data->name->data()));
+  if (data) memory.SetIfHeld(prop::CustomLooksetBaseID, data->BaseLookset());
+
+  if (photo.status.parsed && hadCustomLookset) return;  // the photo keeps the sharpness of its last one
   // A file that the engine does not know can be one that is still being copied. If a custom Lookset turns out to be
   // saved in it, that keeps its sharpness (CompleteCustomPreset).
-  photo_.pending.pastedPreset |= !photo_.status.parsed;
-  const auto complete = [this](Property<double> id, double value) {
-    if (!pasted_->HasValue(id.id)) photo_.memory->SetIfHeld(id, value);
+  photo.pending.pastedPreset |= !photo.status.parsed;
+  const auto complete = [&](Property<double> id, double value) {
+    if (!fitted.HasValue(id.id)) memory.SetIfHeld(id, value);
   };
-  // A custom Lookset without data was damaged, or comes from a slot of the other camera's owner.
-  const double strength = DefaultSharpnessOf(custom_ ? custom_->BaseLookset() : kLooksetStandard);
+  const double strength = DefaultSharpnessOf(data ? data->BaseLookset() : kLooksetStandard);
   complete(prop::SharpnessStrength, strength);
   complete(prop::OutputSharpness, strength);
   for (const Property<double> id : {prop::SharpnessFineness, prop::SharpnessThreshold})
-    complete(id, photo_.atCapture ? photo_.atCapture->GetOr(id, 4.0) : 4.0);
+    complete(id, photo.atCapture ? photo.atCapture->GetOr(id, 4.0) : 4.0);
 }
 
-// What a paste does beyond merging a recipe.
-void Paste::FinishInPhoto() {
-  CZelRecipe& memory = *photo_.memory;
-  for (const ZelPropertyID id : dropFromPhoto_) {
-    memory.ResetIfHeld(id);
-    if (photo_.file) photo_.file->ResetIfHeld(id);
-  }
-  if (clearsDust_) ZelStoreEmptyHistory(photo_.parse.get(), memory, kZelPropertyDustDeleteHistory);
-  if (exposureBase_ != 0) photo_.pending.pastedExposureBase = exposureBase_;
-  if (lookset_ == kLooksetCustom && custom_) {
-    if (custom_->name)
-      IfHeld(memory.SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom_->name->size()),
-                                    custom_->name->data()));
-    memory.SetIfHeld(prop::CustomLooksetBaseID, custom_->BaseLookset());
-  }
-  if (lookset_ == kLooksetCustom) CompleteSharpness();
-  // Single settings count through the block of their Lookset, which does not have that sharpness yet.
-  if (photo_.facts.isRaw() && lookset_) {
-    const ZelPropertyID place = ZelLooksetPropertyId(memory.GetOr(prop::LooksetID, 0));
-    ZelPresetBlock block{};
-    if (memory.ReadRecord(place, &block) && ZelStorePresetParametersInBlock(memory, block))
-      IfHeld(memory.WriteRecord(place, block));
-  }
-  memory.SetModified(true);
+// Single settings count through the block of their Lookset.
+void UpdateLooksetBlock(CZelRecipe& memory) {
+  const ZelPropertyID place = ZelLooksetPropertyId(memory.GetOr(prop::LooksetID, 0));
+  ZelPresetBlock block{};
+  if (memory.ReadRecord(place, &block) && ZelStorePresetParametersInBlock(memory, block))
+    IfHeld(memory.WriteRecord(place, block));
 }
 
 }  // namespace
 
-ZelError zel::PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe& recipe) {
+ZelError zel::PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe& given) {
   const ReadyScope scope(photo);
   const ChangeScope change(photo);
-  if (RawClassesDiffer(photo.facts.fileKind, recipe.fileKind())) return kZelError_NotCompatible;
-  auto pasted = CloneOf(recipe);
-  pasted->SetNeedsConversion(recipe.needsConversion());  // an HDR recipe in the older form, which clones do not tell
-  return Paste(photo, retouching, std::move(pasted)).Run();
+  const uint32_t hdrMode = given.GetOr(prop::HDRMode, 0);
+  if (RawClassesDiffer(photo.facts.fileKind, given.fileKind()) ||
+      hdrMode != CZelCombinedRecipe(photo.layersWithoutProcess()).GetOr(prop::HDRMode, 0))
+    return kZelError_NotCompatible;
+
+  // 1. What this photo cannot have goes.
+  const auto fitted = CloneOf(given);
+  fitted->SetNeedsConversion(given.needsConversion());  // an HDR recipe in the older form, which clones do not tell
+  if (hdrMode != 0) ConvertOlderHdrRecipe(photo, *fitted);
+  const uint32_t exposureBase = given.GetOr(prop::PastedExposureBase, 0);
+  if (exposureBase != 0) MarkLevels(*fitted);
+  const std::optional<uint32_t> lookset = LooksetFor(photo.facts, given);
+  FitLookset(photo, lookset, *fitted);
+  const std::vector<ZelPropertyID> impossible = ImpossibleCorrections(photo, given);
+  ResetAll(*fitted, impossible);
+  DropWhatFileLacks(photo, *fitted);
+  DropFactsOfOtherPhoto(*fitted);
+  DropValuesOfOtherModes(photo.facts, *fitted);  // after FitLookset, which can bring the sharpness of both modes
+  if (ZelHoldsOnlyRetouching(*fitted)) {
+    // Hosts know that retouching alone has to fit, even where its histories are empty.
+    if (IsOfOtherSize(photo, *fitted, kStamps) || IsOfOtherSize(photo, *fitted, kAdjustments))
+      return kZelError_NotCompatible;
+    // Photos of the legacy engine do not take it: such a paste is passed over.
+    if (photo.facts.fileKind == kZelFileKind_OR2 && ZelIsLegacyEngineModel(photo.facts.modelID)) return kZelError_None;
+  }
+  FitRetouching(photo, given, *fitted);
+
+  // 2. Merging.
+  const bool hadCustomLookset = photo.memory->HasValue(kZelPropertyCustomLookset);
+  const bool hasCustomData =
+      lookset == kLooksetCustom && fitted->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+  // Before merging, so that single settings of the recipe go into this block.
+  if (ZelPresetBlock block{}; hasCustomData && given.ReadRecord(prop::PresetBlockCustom, &block))
+    photo.memory->SetIfHeld(prop::PresetBlockCustom, block);
+  if (const ZelError error = SetRecipe(photo, retouching, fitted.get()); error != kZelError_None) return error;
+
+  // 3. The photo follows.
+  TakeCorrectionsAway(photo, given, impossible);
+  // Dust deletion belongs to its photo, but a history without any takes that of this photo away.
+  if (ZelTakesDustDeletionAway(photo.parse.get(), given))
+    ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyDustDeleteHistory);
+  if (exposureBase != 0) photo.pending.pastedExposureBase = exposureBase;
+  if (lookset == kLooksetCustom) CompleteCustomLookset(photo, *fitted, hadCustomLookset);
+  if (lookset && photo.facts.isRaw()) UpdateLooksetBlock(*photo.memory);
+  photo.memory->SetModified(true);
+  return kZelError_None;
 }
 
 // Only copy stamps can be asked about: they fit when they were made on a picture of the same size.

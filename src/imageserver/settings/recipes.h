@@ -66,7 +66,7 @@ void DropLevelsOfLooks(CZelRecipe& recipe);
 
 // ---- taking over from another photo (recipe_paste.cpp) ----
 ZelError CanPasteRecipe(PhotoState& photo, CZelRecipe& recipe, uint32_t id, uint32_t* flag);
-ZelError PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe& recipe);
+ZelError PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe& given);
 
 // ---- storing (recipe_commit.cpp) ----
 // There is something to save.
