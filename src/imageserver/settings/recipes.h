@@ -22,15 +22,18 @@ ZelError GetFileRecipe(PhotoState& photo, CZelRecipe& recipe);
 ZelError GetPartialRecipe(PhotoState& photo, const CZelNumberArray& ids, CZelRecipe& recipe);
 ZelError GetGroupRecipe(PhotoState& photo, CZelNumberArray& groups, CZelRecipe& recipe);
 
-// ---- setting and setting back (recipe_changes.cpp) ----
+// ---- taking over a recipe (recipe_changes.cpp) ----
 // The first keeps the edits that `given` does not name, the second none. Null drops all edits.
 ZelError SetRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe* given);
 ZelError ReplaceRecipe(PhotoState& photo, CZelRecipe* given);
+
+// ---- setting back (recipe_reverts.cpp) ----
 ZelError RevertRecipeToCaptured(PhotoState& photo);
 ZelError RevertRecipeItemToCaptured(PhotoState& photo, Retouching& retouching, ZelPropertyID id);
 ZelError RevertRecipeItemOfSizeToCaptured(PhotoState& photo);
 ZelError RevertRecipeToLastSaved(PhotoState& photo);
-// The recipes become those of this kind of file.
+
+// The recipes become those of this kind of file (image_type.cpp).
 ZelError SetImageType(PhotoState& photo, uint32_t kind);
 
 // ---- recipes that no photo has (recipe_writes.cpp) ----
