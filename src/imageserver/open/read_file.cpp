@@ -9,6 +9,7 @@
 #include "imageserver/as_shot/at_capture_recipe.h"
 #include "imageserver/as_shot/captured_raw_settings.h"
 #include "imageserver/as_shot/lens_data.h"
+#include "imageserver/edits/file_at_raw_size.h"
 #include "imageserver/edits/memory_recipe.h"
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/open/frame_selection.h"

@@ -8,6 +8,7 @@
 #include "camera/model_table.h"
 #include "colour/looks/lookset_id.h"
 #include "core/clone.h"
+#include "imageserver/edits/file_at_raw_size.h"
 #include "imageserver/edits/hdr_mode.h"
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/edits/set_back.h"

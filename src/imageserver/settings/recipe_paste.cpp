@@ -11,7 +11,7 @@
 #include "colour/looks/lookset_id.h"
 #include "core/clone.h"
 #include "imageserver/as_shot/lens_data.h"
-#include "imageserver/edits/raw_size_change.h"
+#include "imageserver/edits/file_at_raw_size.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/presets/hdr_presets.h"
 #include "imageserver/presets/preset_blocks.h"
