@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <ranges>
 
 #include "base/fpoint.h"
 #include "camera/raw_levels.h"
@@ -40,9 +39,9 @@ bool IsSame(CZelCopyStampHistoryData& a, CZelCopyStampHistoryData& b) {
 
 // Edits are always scaled from their first form, so that going back to a size loses nothing to rounding.
 ZelRef<CZelCopyStampHistoryData> FirstForm(const ZelRescaledEdits& kept, CZelCopyStampHistoryData& current) {
-  for (const auto& change : std::views::reverse(kept.histories))  // of equal results the last counts
-    if (IsSame(*change.after, current)) return change.before;
-  return ZelRef<CZelCopyStampHistoryData>::Retain(&current);
+  const auto change = std::find_if(kept.histories.rbegin(), kept.histories.rend(),  // of equal results the last counts
+                                   [&](const auto& earlier) { return IsSame(*earlier.after, current); });
+  return change != kept.histories.rend() ? change->before : ZelRef<CZelCopyStampHistoryData>::Retain(&current);
 }
 
 void KeepFirstForms(ZelRescaledEdits& kept, const ZelRescaledEdits& scaled) {
