@@ -284,6 +284,12 @@ TEST(FullRecipe, BringsTheLookThatTheUserMadeInTheCamera) {
   const auto other = ReadPhoto(Or2Photo());
   ASSERT_EQ(PasteRecipe(*other, other->retouching, *choice), kZelError_None);
   EXPECT_EQ(Value<double>(*other, kZelPropertyLooksetContrast), 3);
+  // A paste onto later edits also sets the other looks back, though the photo has this look already.
+  const double later = 1;
+  ASSERT_EQ(other->SetPropertyData(kZelPropertyLooksetContrast, 0, sizeof later, &later), kZelError_None);
+  ASSERT_EQ(PasteRecipe(*other, other->retouching, *choice), kZelError_None);
+  for (const ZelPropertyID look : {kZelPropertyPresetBlockCustom, kZelPropertyPresetBlockStandard})
+    EXPECT_EQ(Value<ZelPresetBlock>(*other, look).contrast, 3) << look;
 }
 
 TEST(LooksetFiles, BringTheirDetailSettings) {

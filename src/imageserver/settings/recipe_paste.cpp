@@ -63,9 +63,9 @@ void MarkLevels(CZelRecipe& fitted) {
 void TakeSettingsOutOfBlock(CZelRecipe& fitted, uint32_t lookset) {
   const uint32_t named = fitted.GetOr(prop::LooksetID, 0);
   ZelPresetBlock block{};
-  // A slot that becomes a custom Lookset keeps the single settings: the recipe has another block for custom ones.
-  const bool hasOtherBlock = IsUserLookset(named) && lookset == kLooksetCustom;
-  if (!hasOtherBlock && fitted.ReadRecord(ZelLooksetPropertyId(named), &block))
+  // A recipe that brings only the choice of a slot has its settings in the block for custom Looksets.
+  if (fitted.ReadRecord(ZelLooksetPropertyId(named), &block) ||
+      fitted.ReadRecord(ZelLooksetPropertyId(lookset), &block))
     ZelApplyPresetBlockToRecipe(fitted, block);
   if (lookset != named) fitted.SetIfHeld(prop::LooksetID, lookset);
 }
@@ -264,11 +264,6 @@ ZelError zel::PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe&
 
   // 2. Merging.
   const bool hadCustomLookset = photo.memory->HasValue(kZelPropertyCustomLookset);
-  const bool hasCustomData =
-      lookset == kLooksetCustom && fitted->GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
-  // Before merging, so that single settings of the recipe go into this block.
-  if (ZelPresetBlock block{}; hasCustomData && given.ReadRecord(prop::PresetBlockCustom, &block))
-    photo.memory->SetIfHeld(prop::PresetBlockCustom, block);
   if (const ZelError error = SetRecipe(photo, retouching, fitted.get()); error != kZelError_None) return error;
 
   // 3. The photo follows.
