@@ -12,43 +12,11 @@
 namespace zel {
 namespace {
 
-// The Looksets that HDR mode has too.
-constexpr uint32_t kPresetsOfBothModes[] = {kLooksetAsShot,  kLooksetStandard, kLooksetPortrait, kLooksetLandscape,
-                                            kLooksetNeutral, kLooksetExact,    kLooksetFine,     kLooksetMonochrome};
-
-// Everything but the bit depth.
+// All but the bit depth, which can carry marks.
 void TakeLevels(ZelPresetLevels& to, const ZelPresetLevels& from) {
   const double bitDepth = to.bitDepth;
   to = from;
   to.bitDepth = bitDepth;
-}
-
-// A camera module can look into the settings for the preset and the mode whose levels it is asked for.
-void Choose(CZelRecipe& recipe, uint32_t lookset, uint32_t hdr) {
-  recipe.SetIfHeld(prop::HDRMode, hdr);
-  recipe.SetIfHeld(prop::LooksetID, lookset);
-}
-
-// The block of a Lookset gets the levels of the mode `hdr`. `recipe` is one of the layers behind `view`, so the choice
-// shows there. It stays: whoever goes through several Looksets ends with UseLookset.
-void RenewLevels(PhotoState& photo, CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t lookset, uint32_t hdr) {
-  Choose(recipe, lookset, hdr);
-  ZelPresetBlock block;
-  if (!ReadPresetBlock(view, ZelLooksetPropertyId(lookset), &block)) return;
-  TakeLevels(block.levels, hdr == 0 ? OrdinaryLevels(photo, view) : BuildPresetLevelRecord(photo, view, hdr).levels);
-  block.linearTone = 0;  // HDR mode has none, and going back does not bring it back
-  recipe.SetIfHeld(ZelLooksetPropertyId(lookset), block);
-}
-
-// Chooses the Lookset, and the levels in its block become those in use.
-void UseLookset(CZelRecipe& recipe, ICZelPropertyContainer& view, uint32_t lookset, uint32_t hdr) {
-  Choose(recipe, lookset, hdr);
-  ZelPresetBlock block;
-  if (!ReadPresetBlock(view, ZelLooksetPropertyId(lookset), &block)) return;
-  ZelLevelRecord record{};
-  record.levels = kZelDefaultPresetLevels;
-  TakeLevels(record.levels, block.levels);
-  recipe.SetIfHeld(prop::LevelRecord, record);
 }
 
 }  // namespace
@@ -73,88 +41,120 @@ ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer&
 
 ZelPresetLevels OrdinaryLevels(PhotoState& photo, ICZelPropertyContainer& settings) {
   ZelLevelRecord record = BuildPresetLevelRecord(photo, settings, 0);
-  const bool wasShotInThisMode = photo.atCapture && photo.atCapture->GetOr(prop::HDRMode, 0) == 0;
-  if (wasShotInThisMode) photo.atCapture->ReadRecord(prop::LevelRecord, &record);
+  const bool wasShotInOrdinaryMode = photo.atCapture && photo.atCapture->GetOr(prop::HDRMode, 0) == 0;
+  if (wasShotInOrdinaryMode) photo.atCapture->ReadRecord(prop::LevelRecord, &record);
   return record.levels;
 }
 
 ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
-  // The levels from which those of the recipe count: of the photo that it came from, in the mode in which that was
-  // developed. A recipe that does not tell them is taken as it is.
-  ZelLevelRecord reference{};
-  if (!photo.facts.isRaw() || !photo.parse || !recipe.ReadRecord(prop::ModelLevelRecord, &reference))
+  ZelLevelRecord other{};  // what the other shot had without edits: the levels of the recipe count from it
+  if (!photo.facts.isRaw() || !photo.parse || !recipe.ReadRecord(prop::ModelLevelRecord, &other))
     return ZelRef<CZelRecipe>::Retain(&recipe);
-  auto fitted = CloneOf(recipe);
-  fitted->ResetIfHeld(prop::ModelLevelRecord);
 
-  // The same levels of this photo, in the mode that it will have with the recipe. `view` still names the present mode;
-  // the camera module that we ship tells the same levels there.
-  auto mode = static_cast<uint32_t>(photo.modes.hdr);
-  if (OffersHDRMode(photo)) mode = recipe.GetOr(prop::HDRMode, mode);
+  // The same of this shot, in the mode that the photo will have with the recipe.
+  const auto modeNow = static_cast<uint32_t>(photo.modes.hdr);
+  const uint32_t mode = OffersHDRMode(photo) ? recipe.GetOr(prop::HDRMode, modeNow) : modeNow;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   const ZelPresetLevels own = BuildPresetLevelRecord(photo, view, mode).levels;
 
-  const double otherWhite = reference.levels.white;
-  // level5 is the end of the output, and HDR mode has its own.
-  const bool isOfOtherMode = reference.levels.level5 != own.level5;
-  if (isOfOtherMode) {
+  auto fitted = CloneOf(recipe);
+  fitted->ResetIfHeld(prop::ModelLevelRecord);  // from here on its levels count from those of this shot
+  // Not every recipe names its mode, but level5 tells it: the end of the output, which HDR mode has elsewhere.
+  if (other.levels.level5 != own.level5) {
     ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { TakeLevels(levels, own); });
-  } else if (otherWhite > 0 && otherWhite != own.white) {
-    ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { levels.white *= own.white / otherWhite; });
+  } else if (other.levels.white > 0 && other.levels.white != own.white) {
+    ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { levels.white *= own.white / other.levels.white; });
   }
   return fitted;
 }
 
+namespace {
+
+// The Looksets that HDR mode has too.
+constexpr uint32_t kPresetsOfBothModes[] = {kLooksetAsShot,  kLooksetStandard, kLooksetPortrait, kLooksetLandscape,
+                                            kLooksetNeutral, kLooksetExact,    kLooksetFine,     kLooksetMonochrome};
+
+// In HDR mode the module of the camera tells the levels. It can look into the settings for the mode and the Lookset, so
+// it gets a copy in which these are chosen.
+ZelPresetLevels HdrLevels(PhotoState& photo, ZelLayers layers, uint32_t lookset) {
+  const auto chosen = MakeZel<CZelRecipe>();
+  if (layers.memory) layers.memory->CopyAllTo(*chosen);
+  chosen->SetIfHeld(prop::HDRMode, 1);
+  chosen->SetIfHeld(prop::LooksetID, lookset);
+  layers.memory = chosen.get();
+  CZelCombinedRecipe view(layers);
+  return BuildPresetLevelRecord(photo, view, 1).levels;
+}
+
+// Writes the block that `view` has for the Lookset into `recipe`, with the levels of the mode `hdr`.
+void RenewLevels(PhotoState& photo, CZelRecipe& recipe, CZelCombinedRecipe& view, uint32_t lookset, uint32_t hdr) {
+  ZelPresetBlock block;
+  if (!ReadPresetBlock(view, ZelLooksetPropertyId(lookset), &block)) return;
+  TakeLevels(block.levels, hdr == 0 ? OrdinaryLevels(photo, view) : HdrLevels(photo, view.layers(), lookset));
+  block.linearTone = 0;  // HDR mode has none, and going back does not bring it back
+  recipe.SetIfHeld(ZelLooksetPropertyId(lookset), block);
+}
+
+// Chooses the Lookset and the mode, and the levels in the Lookset's block become those in use.
+void UseLookset(CZelRecipe& recipe, CZelCombinedRecipe& view, uint32_t lookset, uint32_t hdr) {
+  recipe.SetIfHeld(prop::HDRMode, hdr);
+  recipe.SetIfHeld(prop::LooksetID, lookset);
+  ZelPresetBlock block;
+  if (!ReadPresetBlock(view, ZelLooksetPropertyId(lookset), &block)) return;
+  ZelLevelRecord record{};
+  record.levels = kZelDefaultPresetLevels;
+  TakeLevels(record.levels, block.levels);
+  recipe.SetIfHeld(prop::LevelRecord, record);
+}
+
+}  // namespace
+
 void UseHdrLevelsAsShot(PhotoState& photo) {
   CZelRecipe& captured = *photo.atCapture;
   CZelCombinedRecipe view(nullptr, nullptr, &captured, photo.parse.get(), nullptr);
-  const uint32_t lookset = captured.GetOr(prop::LooksetID, kLooksetAsShot);
-  const uint32_t mode = captured.GetOr(prop::HDRMode, 0);  // off where limited mode develops the shot without it
-  for (const uint32_t preset : kPresetsOfBothModes) RenewLevels(photo, captured, view, preset, 1);
-  UseLookset(captured, view, lookset, mode);
+  for (const uint32_t lookset : kPresetsOfBothModes) RenewLevels(photo, captured, view, lookset, 1);
+  // The choice stays as it is. Limited mode can have switched HDR mode off: the levels are those of the shot even then.
+  UseLookset(captured, view, captured.GetOr(prop::LooksetID, kLooksetAsShot), captured.GetOr(prop::HDRMode, 0));
 }
 
 void RenewPresetLevels(PhotoState& photo, uint32_t hdr) {
   if (!photo.atCapture) return;  // while the file cannot be read
   CZelRecipe& memory = *photo.memory;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  uint32_t lookset = view.GetOr(prop::LooksetID, kLooksetAsShot);
-  for (const uint32_t preset : kPresetsOfBothModes) RenewLevels(photo, memory, view, preset, hdr);
+  for (const uint32_t lookset : kPresetsOfBothModes) RenewLevels(photo, memory, view, lookset, hdr);
   if (hdr == 0) {
     RenewLevels(photo, memory, view, kLookset135, hdr);
     const uint32_t recorded = photo.parse->GetOr(prop::AsShotLooksetID, 0);
     if (IsUserLookset(recorded)) RenewLevels(photo, memory, view, recorded, hdr);
     if (view.HasValue(kZelPropertyCustomLookset)) RenewLevels(photo, memory, view, kLooksetCustom, hdr);
-  } else if (IsLooksetWithoutHDRMode(lookset)) {
-    lookset = kLooksetAsShot;
   }
-  UseLookset(memory, view, lookset, hdr);
+  const uint32_t chosen = view.GetOr(prop::LooksetID, kLooksetAsShot);
+  const bool isOffered = hdr == 0 || !IsLooksetWithoutHDRMode(chosen);
+  UseLookset(memory, view, isOffered ? chosen : uint32_t{kLooksetAsShot}, hdr);
 }
 
 void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr, std::span<const uint32_t> presets) {
   CZelRecipe& memory = *photo.memory;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
   if (hdr != 0) memory.SetIfHeld(prop::RawSizeCode, kFullRawSize);  // which HDR mode needs
-  for (const uint32_t preset : presets) {
-    if (hdr != 0 && IsLooksetWithoutHDRMode(preset)) continue;
-    photo.atCapture->CopyIfHeld(memory, ZelLooksetPropertyId(preset));
-    RenewLevels(photo, memory, view, preset, hdr);
+  for (const uint32_t lookset : presets) {
+    if (hdr != 0 && IsLooksetWithoutHDRMode(lookset)) continue;
+    photo.atCapture->CopyIfHeld(memory, ZelLooksetPropertyId(lookset));
+    RenewLevels(photo, memory, view, lookset, hdr);
   }
-  ZelPresetBlock asShot;
-  if (ReadPresetBlock(view, prop::PresetBlockAsShot, &asShot)) ZelApplyPresetBlockToRecipe(memory, asShot);
   UseLookset(memory, view, kLooksetAsShot, hdr);
+  ZelPresetBlock asShot;  // UseLookset takes only the levels out of it
+  if (ReadPresetBlock(view, prop::PresetBlockAsShot, &asShot)) ZelApplyPresetBlockToRecipe(memory, asShot);
 }
 
 void ConvertOlderHdrRecipe(PhotoState& photo, CZelRecipe& recipe) {
   if (!photo.model || !recipe.needsConversion()) return;  // which only HDR recipes in the older form do
+  CZelCombinedRecipe view(nullptr, &recipe, photo.atCapture.get(), photo.parse.get(), nullptr);
   for (const uint32_t lookset : kPresetsOfBothModes) {
-    auto chosen = MakeZel<CZelRecipe>();
-    chosen->SetIfHeld(prop::LooksetID, lookset);
-    CZelCombinedRecipe view(chosen.get(), &recipe, photo.atCapture.get(), photo.parse.get(), nullptr);
     const ZelPropertyID id = ZelLooksetPropertyId(lookset);
     ZelPresetBlock block{};
     if (!view.ReadRecord(id, &block)) continue;
-    TakeLevels(block.levels, BuildPresetLevelRecord(photo, view, 1).levels);
+    TakeLevels(block.levels, HdrLevels(photo, view.layers(), lookset));
     IfHeld(recipe.WriteRecord(id, block));
   }
   recipe.SetNeedsConversion(false);

@@ -10,8 +10,8 @@ namespace zel {
 
 // The levels into which presets develop. `settings` answers exposure base and highlight range mode.
 ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer& settings, uint32_t hdr);
-// What a photo gets in place of the levels of HDR mode: those as shot, which can be the library's, unless it was shot
-// in that mode.
+// The levels of a photo without HDR mode: those as shot, which can be the library's. A photo that was shot in HDR mode
+// has none of these, and gets those of BuildPresetLevelRecord.
 ZelPresetLevels OrdinaryLevels(PhotoState& photo, ICZelPropertyContainer& settings);
 
 // The settings as this shot can have them. Levels count from the white as shot, which lies higher where the camera has
@@ -24,7 +24,7 @@ void UseHdrLevelsAsShot(PhotoState& photo);
 // Gives all presets of a photo that changes to HDR (1) or ordinary (0) developing the levels of that mode.
 void RenewPresetLevels(PhotoState& photo, uint32_t hdr);
 // For a photo that is not in the mode of its shot: these presets of the memory recipe become those as shot, with the
-// levels of the mode `hdr`. The choice of the Lookset goes back too.
+// levels of the mode `hdr`, and the Lookset as shot is used again.
 void RevertPresetsToCaptured(PhotoState& photo, uint32_t hdr, std::span<const uint32_t> presets);
 // Recipes of HDR mode that were stored in the older form hold the levels of ordinary developing.
 void ConvertOlderHdrRecipe(PhotoState& photo, CZelRecipe& recipe);
