@@ -28,7 +28,7 @@ ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double 
 
 namespace {
 
-// A middle level counts from the exposure base of its photo.
+// A middle level counts from the exposure base of its photo. Pasted levels tell 14 bits, so the base counts as it is.
 void RebaseMiddle(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
   const auto [lower, upper] = ZelHalfStopLevelRange(base, levels.level1, levels.white);
   const double middle = levels.middle * (static_cast<double>(base) / pastedBase);
@@ -46,23 +46,24 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   constexpr double kFull = 16383;  // levels count on 14 bits, the exposure base on as many as they tell
   const double base = kFull * exposureBase / (std::exp2(levels.bitDepth) - 1);
   const double lowest = std::exp2(LowestStop(base)) * base;
-  const double share = base / (kFull - lowest);  // the exposure base, as a part of the longest way
+  const double share = base / (kFull - lowest);  // so on the longest way the middle lies `base` above the lowest black
 
   double black = std::clamp(levels.level1, 0.0, kFull), white = std::clamp(levels.white, 0.0, kFull);
   const auto darkest = [&] { return black != 0 ? black : lowest; };  // a black of 0 stands for the lowest
   double middle = darkest() + share * (white - darkest());
   if (white < kHalfStop * middle || white < kHalfStop * darkest()) {  // black can lie above white
     middle = white / kHalfStop;
-    black = middle - (white - middle) * share / (1 - share);
+    black = middle - (white - middle) * share / (1 - share);  // the equation, solved for black
   }
-  if (middle < kHalfStop * darkest()) {  // also where black has just followed it
+  if (middle < kHalfStop * darkest()) {  // white moves up here, so it stays far enough away
     middle = kHalfStop * darkest();
-    white = middle + (middle - darkest()) * (1 - share) / share;
+    white = middle + (middle - darkest()) * (1 - share) / share;  // and for white
   }
   // Damaged levels, such as those of 0 bits, have no solution and stay.
   if (!std::isfinite(black) || !std::isfinite(middle) || !std::isfinite(white)) return;
-  const double shrink = std::min(kFull / white, 1.0);  // the equation can tell a white above the scale
-  levels.level1 = std::max(black * shrink, 0.0);       // and a black below it
+  // The equation can put white above the scale, where all three get darker, and black below it.
+  const double shrink = std::min(kFull / white, 1.0);
+  levels.level1 = std::max(black * shrink, 0.0);
   levels.middle = middle * shrink;
   levels.white = std::min(white, kFull);
 }
