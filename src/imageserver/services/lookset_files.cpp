@@ -71,22 +71,20 @@ ZelError zel::SetLooksetFile(PhotoState& photo, const CZelPath& path) {
                                         preset->name->data()));
   Check(photo.memory->Set(prop::CustomLooksetBaseID, preset->BaseLookset()));
 
-  // A photo that has no such block yet gets one whose levels are marked: a refresh replaces them by the photo's own.
+  // A preset file has no levels. Marked ones stand in for those of the photo until a refresh has read it.
   ZelPresetBlock block{};
   block.lookset = kNoLookset;
   block.levels = kZelDefaultPresetLevels;
   block.levels.bitDepth = ZelSetBitDepthFlag(block.levels.bitDepth, kZelLevelsToReplace);
   if (photo.status.parsed) {
     view.ReadRecord(prop::PresetBlockCustom, &block);
-    ZelPresetBlock captured;
-    if (last && photo.atCapture->ReadRecord(prop::PresetBlockCustom, &captured))
-      TakeBackDetails(*last, captured, block);
   } else {
-    // The refresh that reads the file replaces marked levels only in a recipe that counts as modified. That of a new
-    // photo does, but not that of one which was read before and is out of reach now.
-    photo.memory->SetModified(true);
+    photo.memory->SetModified(true);  // so that the refresh looks at it
   }
-  ApplyDetails(*preset, block);
+  const bool bringsDetails = ApplyDetails(*preset, block);
+  ZelPresetBlock captured;  // in place of the details of the last file, where the new one brings none
+  if (!bringsDetails && last && photo.status.parsed && photo.atCapture->ReadRecord(prop::PresetBlockCustom, &captured))
+    TakeBackDetails(*last, captured, block);
   const ZelError error = photo.memory->Set(prop::PresetBlockCustom, block);
   if (auto* tables = ProcessDataToChange(photo)) tables->ClearCustomLooksetCaches();
   return error;
