@@ -27,8 +27,7 @@ Image WithOwnPixels(const Image& image) {
 }
 
 CZelImage* FirstOf(const CZelImageArray& images) {
-  constexpr uint32_t kAnyKind = 0;
-  return ZelFindImageInArray(&images, kAnyKind);
+  return ZelFindImageInArray(&images, /*kind=*/0);  // any
 }
 
 class ArrayRequest {
@@ -37,48 +36,92 @@ class ArrayRequest {
       : photo_(photo), request_(request), inputs_(inputs) {}
 
   Images Run() {
-    if (request_.sequence == kZelProcessSequenceType_Photodiodes && photo_.facts.dualPhotodiode != 0) {
-      RunPhotodiodeLevel();
-    } else if (request_.sequence == kZelProcessSequenceType_PartAdjustment) {
-      const bool isBeforePainting = request_.level == kZelProcessLV_1st || request_.level == kZelProcessLV_2nd;
-      isBeforePainting ? MakePicturesToPaintOn() : PaintAdjustments();
-    } else if (request_.sequence == kZelProcessSequenceType_ColorMoire) {
+    if (request_.sequence == kZelProcessSequenceType_ColorMoire) {
       AddPictureWithoutMoire();
+    } else if (request_.sequence == kZelProcessSequenceType_PartAdjustment) {
+      RunAdjustmentLevel();
+    } else if (request_.sequence == kZelProcessSequenceType_Photodiodes && photo_.facts.dualPhotodiode != 0) {
+      RunPhotodiodeLevel();
     } else {
       DevelopOne();
     }
-    return std::move(made_);
+    return std::move(answer_);
   }
 
  private:
-  void Append(const Image& image) {
-    if (!image) return;
-    if (!made_) made_ = MakeZel<CZelImageArray>();
-    made_->Append(WithOwnPixels(image));
-  }
-  void AppendAll(const Images& images) {
-    for (const Image& image : *images) Append(image);
-  }
-
-  // Without an input the photo's own full view is developed. What comes beside the picture goes into the array first.
-  Image Develop(CZelImage* input, kZelProcessLV level, CZelObject* extra = nullptr) {
-    Images beside;
+  // Without an input the photo's own full view is developed. The picture comes last, or null; before it there can be
+  // the record of HDR output and the mask of a mask engine.
+  Images Develop(CZelImage* input, kZelProcessLV level, CZelObject* extra = nullptr) {
+    Images developed;
     ZelDevelopRequest request = request_;
     request.source = input ? static_cast<kZelImageSrc>(input->imageSource) : kZelImageSrc_FullView;
     request.level = level;
     request.input = input;
     request.extra = extra;
-    request.images = &beside;
-    Image developed = RunProcessImage(photo_, request);
-    if (beside) AppendAll(beside);
+    request.images = &developed;
+    const Image picture = RunProcessImage(photo_, request);
+    if (!developed) developed = MakeZel<CZelImageArray>();
+    developed->Append(picture);
     return developed;
   }
 
-  // On a copy of the host's information, which other threads may use at the same time.
-  void AttachInputs() {
-    ownInfo_ = CloneOf(*request_.info);
-    request_.info = ownInfo_.get();
-    request_.info->attachedInput = ZelRef<CZelObject>::Retain(&inputs_);
+  void Append(const Image& image) {
+    if (!image) return;
+    if (!answer_) answer_ = MakeZel<CZelImageArray>();
+    answer_->Append(WithOwnPixels(image));
+  }
+  void AppendAll(const Images& images) {
+    for (const Image& image : *images) Append(image);
+  }
+
+  // ---- pictures without moire ----
+
+  Image WithoutMoire(CZelImage& picture) const {
+    constexpr int32_t kStrongest = 5;
+    const auto run = BuildDevelopParameters(photo_);
+    run->progress = request_.info->progress;
+    StepChain chain(run);
+    auto& step = chain.Add<CZelColorMoireReductionProc>();
+    step.fixedLevel = kStrongest;
+    step.wholePicture = true;
+    return WithOwnPixels(chain.Run(*CZelImage::CreateView(picture)));  // so the step leaves `picture` alone
+  }
+
+  void AddPictureWithoutMoire() {
+    CZelImage* picture = FirstOf(inputs_);
+    if (!picture) return;
+    // The answer is the host's own array, which may hold the second picture already.
+    if (inputs_.Count() == 1) inputs_.Append(WithoutMoire(*picture));
+    answer_ = Images::Retain(&inputs_);
+  }
+
+  // ---- part adjustments ----
+
+  // A host that edits them asks for the photo without them (level 1), adds the same picture without moire, and has both
+  // turned as they are shown (level 2). On the first it has the adjustments painted (level 0), for which the group that
+  // reduces moire takes pixels of the second.
+  void RunAdjustmentLevel() {
+    CZelImage* first = FirstOf(inputs_);
+    const auto further = MakeZel<CZelImageArray>();  // a copy, as the host may change its array meanwhile
+    for (uint32_t i = 1; i < inputs_.Count(); ++i) further->Append(*inputs_.Item(i));
+    switch (request_.level) {
+      case kZelProcessLV_1st:
+        Develop(first, kZelProcessLV_1st);  // for its failures; hosts get the picture itself by ZelProcessImageEx
+        return AppendTurned(*further);
+      case kZelProcessLV_2nd:
+        AppendAll(Develop(first, kZelProcessLV_2nd));
+        return AppendTurned(*further);
+      case kZelProcessLV_All:
+        return AppendAll(Develop(first, kZelProcessLV_All, further.get()));
+      default:
+        return AppendAll(Develop(first, request_.level));  // hosts know level 3 to paint without the second picture
+    }
+  }
+
+  void AppendTurned(const CZelImageArray& pictures) {
+    if (!answer_) answer_ = MakeZel<CZelImageArray>();  // even for none
+    for (const Image& picture : pictures)
+      if (picture) AppendAll(Develop(picture.get(), kZelProcessLV_2nd));
   }
 
   // ---- second photodiodes ----
@@ -103,60 +146,31 @@ class ArrayRequest {
     AttachInputs();
     request_.info->values.processingRecord = stage->processingRecord;
     request_.sequence = kZelProcessSequenceType_Normal;
-    const Image developed = Develop(stage, kZelProcessLV_All);
-    made_ = nullptr;  // without what came beside the picture
-    Append(developed);
+    Append(Develop(stage, kZelProcessLV_All)->items().back());  // alone: hosts know it so
   }
 
-  // ---- part adjustments ----
-
-  // A copy, as a host may change its array meanwhile.
-  Images FurtherInputs() const {
-    const auto further = MakeZel<CZelImageArray>();
-    for (uint32_t i = 1; i < inputs_.Count(); ++i) further->Append(*inputs_.Item(i));
-    return further;
+  // Steps find the maps among them. Other threads may use the host's information, so a copy of it holds them.
+  void AttachInputs() {
+    ownInfo_ = CloneOf(*request_.info);
+    request_.info = ownInfo_.get();
+    request_.info->attachedInput = ZelRef<CZelObject>::Retain(&inputs_);
   }
 
-  // Level 1 is developed from the decoded picture, and level 2 turns what level 1 made. Further inputs (the picture
-  // without moire, or masks) were made from a level 1 already, so both levels only turn them.
-  void MakePicturesToPaintOn() {
-    made_ = MakeZel<CZelImageArray>();
-    const Images further = FurtherInputs();
-    // Hosts know level 1 to answer the further pictures alone. The first one is developed all the same: what cannot be
-    // developed fails here, and the photo keeps the tables for level 2.
-    const Image developed = Develop(FirstOf(inputs_), request_.level);
-    if (request_.level == kZelProcessLV_2nd) Append(developed);
-    for (const Image& input : *further)
-      if (input) Append(Develop(input.get(), kZelProcessLV_2nd));
-  }
+  // ---- all other kinds of work ----
 
-  // The first further input is the same picture without moire: the last group of adjustments is painted from that.
-  // Level 3 paints without it; hosts know it so.
-  void PaintAdjustments() {
-    const Images further = request_.level == kZelProcessLV_All ? FurtherInputs() : nullptr;
-    Append(Develop(FirstOf(inputs_), request_.level, further.get()));
-  }
-
-  // ---- pictures without moire ----
-
-  Image WithoutMoire(CZelImage& picture) const {
-    constexpr int32_t kStrongest = 5;
-    const auto run = BuildDevelopParameters(photo_);
-    run->progress = request_.info->progress;
-    StepChain chain(run);
-    auto& step = chain.Add<CZelColorMoireReductionProc>();
-    step.fixedLevel = kStrongest;
-    step.wholePicture = true;
-    return WithOwnPixels(
-        chain.Run(*CZelImage::CreateView(picture)));  // a view, so that the step leaves `picture` alone
-  }
-
-  void AddPictureWithoutMoire() {
-    CZelImage* picture = FirstOf(inputs_);
-    if (!picture) return;
-    // The answer is the host's own array, which may hold the second picture already.
-    if (inputs_.Count() == 1) inputs_.Append(WithoutMoire(*picture));
-    made_ = Images::Retain(&inputs_);
+  void DevelopOne() {
+    CZelImage* input = FirstOf(inputs_);
+    CZelCombinedRecipe settings(LayersOf(photo_, request_));
+    if (UsesPhotodiodeMaps(request_.sequence, request_.level) && ZelUsesSecondPhotodiodes(settings)) {
+      // A host may have run the stages of the second photodiodes itself. Then their main picture is developed.
+      if (CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage)) input = stage;
+      AttachInputs();
+    }
+    const Images developed = Develop(input, request_.level);
+    const Image& picture = developed->items().back();
+    AppendAll(developed);
+    // Both functions go by the settings of `photo_`, which since the develop are those of the request.
+    if (picture && picture->channels >= 3 && IsMoireGroupOn()) Append(WithoutMoire(*picture));
   }
 
   // Hosts know it by these words at 1, though other numbers show the group too.
@@ -166,27 +180,11 @@ class ArrayRequest {
            state[kZelPartGroupCount + kZelMoireGroup] == 1;
   }
 
-  // ---- all other kinds of work ----
-
-  void DevelopOne() {
-    CZelImage* input = FirstOf(inputs_);
-    CZelCombinedRecipe settings(LayersOf(photo_, request_));
-    if (UsesPhotodiodeMaps(request_.sequence, request_.level) && ZelUsesSecondPhotodiodes(settings)) {
-      // A host may have run the stages of the second photodiodes itself. Then their main picture is developed, and the
-      // run finds their maps among the attached inputs.
-      if (CZelImage* stage = ZelFindImageInArray(&inputs_, kImageKind_Stage)) input = stage;
-      AttachInputs();
-    }
-    const Image developed = Develop(input, request_.level);  // gives `photo_` the settings of the request, too
-    Append(developed);
-    if (developed && developed->channels >= 3 && IsMoireGroupOn()) Append(WithoutMoire(*developed));
-  }
-
   PhotoMoment& photo_;
   ZelDevelopRequest request_;
   CZelImageArray& inputs_;
   ZelRef<CZelProcessImageInfo> ownInfo_;
-  Images made_;
+  Images answer_;
 };
 
 }  // namespace
