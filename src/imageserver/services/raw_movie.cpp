@@ -13,6 +13,7 @@
 #include "imageserver/services/services.h"
 #include "proc/raw/raw_values.h"
 #include "proc/raw/recipe/raw_recipe_settings.h"
+#include "proc/raw/recipe/raw_tone_tables.h"
 #include "property/preset_records.h"
 #include "run/tables/preparation.h"
 
@@ -149,13 +150,25 @@ std::vector<int32_t> Stretched(const RawToneTable& tone, double stretch) {
   return stretched;
 }
 
-// With HDR mode on, RawRecipeSettings leaves out the colour limits and the curves, which a player needs too. So the run
-// loses the mode here, for good. The curves stay those of HDR mode: they are copies of the tables that
-// CreateRawMovieParam has prepared.
-void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations& blocks) {
-  constexpr size_t kLimits = 1024, kSaturations = 32768, kDifferences = 65536, kSuppressions = 256;
+void AddCurves(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations& blocks) {
   const bool hdr = record.hdrMode != 0;
-  if (hdr) Check(run.Set(prop::HDRMode, 0));
+  const CZelProcessData& tables = *run.processData();
+  const RawToneTables curves =
+      MakeRawToneTables(tables, /*thumbnail=*/false, /*withoutFirst=*/run.GetOr(prop::WhiteBalanceOnly, 0) == 1);
+  // In HDR mode exposure moves the white level, and a develop stretches the light to it before the first curve. A
+  // player does not, so the stretch goes into the curve.
+  const double stretch = hdr && record.levels[2] != 0 ? 4095.0 / record.levels[2] : 1;
+  record.firstTone = blocks.Copy<int32_t>(Stretched(*curves.first, stretch).data(), kRawLevels, &record.firstToneBytes);
+  // The second curve is for the colour differences. HDR mode has another one in its place, which goes on from what the
+  // first one gives to the code of the display.
+  record.secondTone =
+      hdr ? static_cast<int32_t*>(blocks.Copy(tables.slot(ZelCacheSlot::SecondToneTable), &record.secondToneBytes))
+          : blocks.Copy<int32_t>(curves.second->data(), kRawLevels, &record.secondToneBytes);
+  record.chroma = blocks.Copy<int32_t>(curves.chroma.get(), /*count=*/65536, &record.chromaBytes);
+}
+
+void AddColourLimits(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations& blocks) {
+  constexpr size_t kLimits = 1024, kSaturations = 32768, kSuppressions = 256;
   const RawRecipeSettings stage(run, /*extraGains=*/false);
   const ZelRawRecipeKernelParams& p = stage.params;
   record.exposurePercent = static_cast<uint32_t>(p.exposurePercent);
@@ -177,17 +190,6 @@ void AddRawStage(CZelPropertyServer& run, ZelRawMovieParam& record, Allocations&
   const std::vector<uint16_t> neutral(kSaturations, 128);
   record.saturation =
       blocks.Copy<uint16_t>(p.saturation ? p.saturation : neutral.data(), kSaturations, &record.saturationBytes);
-  // In HDR mode exposure moves the white level, and a develop stretches the light to it before the first curve. A
-  // player does not, so the stretch goes into the curve.
-  const uint32_t white = record.levels[2];
-  const std::vector<int32_t> firstTone = Stretched(*p.firstTone, hdr && white != 0 ? 4095.0 / white : 1);
-  record.firstTone = blocks.Copy<int32_t>(firstTone.data(), kRawLevels, &record.firstToneBytes);
-  // The second curve is for the colour differences. HDR mode has another one in its place, which goes on from what the
-  // first one gives to the code of the display.
-  record.secondTone = hdr ? static_cast<int32_t*>(blocks.Copy(run.processData()->slot(ZelCacheSlot::SecondToneTable),
-                                                              &record.secondToneBytes))
-                          : blocks.Copy<int32_t>(p.secondTone->data(), kRawLevels, &record.secondToneBytes);
-  record.chroma = blocks.Copy<int32_t>(p.chroma, kDifferences, &record.chromaBytes);
   record.highlightSuppression[0] = blocks.Copy<uint16_t>(p.suppressionU, kSuppressions);
   record.highlightSuppression[1] = blocks.Copy<uint16_t>(p.suppressionV, kSuppressions);
 }
@@ -211,15 +213,15 @@ ZelError zel::CreateRawMovieParam(PhotoState& photo, void** made, uint32_t* size
   const LockScope scope(*photo.lock);
   if (!photo.status.developable) return kZelError_NotSupported;
   ZelDevelopRequest request;
-  request.prepare = false;  // done below, part by part
+  request.prepare = false;  // done here, as a player needs other tables
   const auto run = BuildDevelopParameters(photo, request);
   CZelProcessData& tables = *run->processData();
   Check(PrepareWhiteBalance(tables, *run));
   Check(PrepareModelParameterTables(tables, *run, photo.model.get()));
-  Check(PrepareDevelopParameters(tables, *run, /*lens=*/true, /*tone=*/true, ZelGridMode::None));
+  Check(PrepareDevelopParameters(tables, *run));
   photo.process->TakeAllTablesFrom(tables);
-  // Colour grids are for the player alone: a develop here keeps profiles in their slots.
-  Check(PrepareDevelopParameters(tables, *run, /*lens=*/false, /*tone=*/false, ZelGridMode::Renew));
+  // Only now, as the photo has no use for them: a develop has profiles in the place of colour grids.
+  Check(PrepareColourGrids(tables, *run));
 
   ZelRawMovieParam record{};
   Allocations blocks;
@@ -227,8 +229,11 @@ ZelError zel::CreateRawMovieParam(PhotoState& photo, void** made, uint32_t* size
   TellLens(*run, record);
   TellSettings(*run, record);
   TellModel(*run, record);
-  AddRawStage(*run, record, blocks);  // behind those that tell settings, because it changes one
   AddTables(tables, record, blocks);
+  AddCurves(*run, record, blocks);
+  // In HDR mode the RAW stage has no colour limits, but a player needs them. So the mode ends before they are made.
+  if (record.hdrMode != 0) Check(run->Set(prop::HDRMode, 0));
+  AddColourLimits(*run, record, blocks);
   *made = blocks.Copy<ZelRawMovieParam>(&record, 1, size);
   blocks.HandOut();
   return kZelError_None;

@@ -230,17 +230,15 @@ ZelError PrepareForImageServer(CZelProcessData& process, ICZelPropertyContainer&
       [&] { return BuildColourProfiles(process, source, picture.fileKind); });
 }
 
-ZelError PrepareDevelopParameters(CZelProcessData& process, ICZelPropertyContainer& source, bool lens, bool tone,
-                                  ZelGridMode grids) {
+ZelError PrepareDevelopParameters(CZelProcessData& process, ICZelPropertyContainer& source) {
   const Picture picture(source);
   if (!source.HasValue(prop::ModelID)) return kZelError_DataMissing;
-  return InOrder([&] { return lens ? BuildLensTables(process, source, picture.fileKind) : kZelError_None; },
-                 [&] { return tone ? BuildToneTables(process, source) : kZelError_None; },
-                 [&] {
-                   return grids == ZelGridMode::None
-                              ? kZelError_None
-                              : BuildColourGrids(process, source, picture.fileKind, grids == ZelGridMode::Renew);
-                 });
+  return InOrder([&] { return BuildLensTables(process, source, picture.fileKind); },
+                 [&] { return BuildToneTables(process, source); });
+}
+
+ZelError PrepareColourGrids(CZelProcessData& process, ICZelPropertyContainer& source) {
+  return BuildColourGrids(process, source, Picture(source).fileKind, /*renew=*/true);
 }
 
 }  // namespace zel

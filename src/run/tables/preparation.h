@@ -17,9 +17,8 @@ ZelError PrepareWhiteBalance(CZelProcessData& process, ICZelPropertyContainer& s
 // Lens, tone and colour tables.
 ZelError PrepareForImageServer(CZelProcessData& process, ICZelPropertyContainer& source);
 
-// The same for a frame of a RAW movie, part by part.
-enum class ZelGridMode : uint32_t { None = 0, Renew = 1, Missing = 2 };
-ZelError PrepareDevelopParameters(CZelProcessData& process, ICZelPropertyContainer& source, bool lens, bool tone,
-                                  ZelGridMode grids);
+// The same for a frame of a RAW movie: lens and tone tables, and colour grids in the place of profiles.
+ZelError PrepareDevelopParameters(CZelProcessData& process, ICZelPropertyContainer& source);
+ZelError PrepareColourGrids(CZelProcessData& process, ICZelPropertyContainer& source);
 
 }  // namespace zel
