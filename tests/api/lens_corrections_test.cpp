@@ -272,6 +272,29 @@ TEST_F(LensCorrections, FilesWithoutPointsAreCorrectedFromTheHostsBlock) {
   EXPECT_GT(Unevenness(flat.See()), 0.4);
 }
 
+TEST_F(LensCorrections, SavedOnesOutlastAFirstReadInLimitedModeWithoutLensData) {
+  LensShot shot{FlatField};
+  shot.record.withPoints = false;
+  GiveLensData(LensShot::kOptics);
+  LensPhoto flat(shot);
+  flat.Switch(kZelPropertyVignettingCorrection, true, 50);
+  ASSERT_EQ(ZelCommitRecipe(flat.server), kZelError_None);
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(flat.server, recipe), kZelError_None);
+
+  EXPECT_EQ(ZelSetQMLensData("", 0), kZelError_OutOfMemory);
+  flat.Open("photo.or2");
+  for (const uint32_t limited : {1u, 0u}) {
+    ASSERT_EQ(ZelSetSystemPropertyData(kZelPropertySystemLimitedMode, 0, sizeof limited, &limited), kZelError_None);
+    EXPECT_EQ(Get<uint32_t>(flat.server, kZelPropertyHasLensData), 0u);
+  }
+  ASSERT_EQ(ZelPasteRecipe(recipe, flat.server), kZelError_None);
+  GiveLensData(LensShot::kOptics);
+  ASSERT_EQ(ZelRefreshEachResourceData(flat.server), kZelError_None);
+  EXPECT_EQ(Get<double>(flat.server, kZelPropertyVignettingCorrection), 50);
+}
+
 TEST_F(LensCorrections, OfAPhotoThatWasSetBackStayAwayUntilThatIsUndone) {
   LensShot shot{FlatField};
   shot.record.withPoints = false;

@@ -331,9 +331,9 @@ void ReadFileRecipe(PhotoState& photo) {
   IfPossible(error);                                                // throws when memory ran out
   if (error != kZelError_None) return;                              // the photo goes on without them
   AdaptStoredSettings(photo, *recipe);
-  // Kept from the first read only: while lens data are missing, a paste can drop these settings, and after a save the
-  // file lacks them too.
-  if (!photo.savedFile) {
+  // Kept from the first read only, which is the first behind limited mode: while lens data are missing, a paste can
+  // drop these settings, and after a save the file lacks them too.
+  if (!photo.savedFile && !photo.status.readInLimitedMode) {
     photo.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);
   }
