@@ -322,3 +322,23 @@ TEST_F(AutoBrightness, OtherItemsOfTheSetUp) {
   EXPECT_EQ(ZelSetupProcessParameterEx(raw.server, kZelPropertyUseLiraReference, images, nullptr, &results),
             kZelError_NotSupported);  // there is no operation that makes the reference picture
 }
+
+TEST_F(AutoBrightness, AnUndoWhileItIsOffKeepsTheChoiceOfTheReferencePicture) {
+  Or3Options newest;
+  newest.shot.modelID = GetModelIdFromIndex(103);
+  const auto bytes = Or3Photo(newest).bytes;
+  const OpenedPhoto raw({bytes.begin(), bytes.end()}, "photo.or3");
+  SwitchOn(raw, 1);
+  const std::vector<uint8_t> offered(274, 1);
+  ASSERT_EQ(As<CZelImageServer>(ObjectOf(raw.server))
+                ->parse->SetPropertyData(kZelPropertyLiraReferenceRecord, 0, 274, offered.data()),
+            kZelError_None);
+  ASSERT_EQ(Set(raw.server, kZelPropertyUseLiraReference, 1u), kZelError_None);
+  ASSERT_EQ(ZelSetPropertyState(raw.server, kZelPropertyAutoBrightness, 0), kZelError_None);
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(raw.server, recipe), kZelError_None);
+  ASSERT_EQ(ZelReplaceRecipe(recipe, raw.server), kZelError_None);
+  ASSERT_EQ(ZelSetPropertyState(raw.server, kZelPropertyAutoBrightness, 1), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(raw.server, kZelPropertyUseLiraReference), 1u);
+}

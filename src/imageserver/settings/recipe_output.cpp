@@ -181,8 +181,9 @@ void OutputRecipe::DropHiddenLensSettings() {
 // Linear tone leaves automatic brightness and some settings of the Lookset without effect. Some cameras record tone
 // tables for their Lookset as shot: there the tables do that, and linear tone does nothing.
 void OutputRecipe::DropHiddenTone() {
-  // The reference picture is for automatic brightness only.
-  if (view_.StateOf(prop::AutoBrightness) == 0 || !HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
+  // The reference picture is for automatic brightness only. A recipe that holds both keeps both, for an undo.
+  const bool isOffOutsideRecipe = view_.StateOf(prop::AutoBrightness) == 0 && !recipe_.HasValue(prop::AutoBrightness);
+  if (isOffOutsideRecipe || !HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
   const bool usesLooksetOfShot = IsAsShotPresetSelected(photo_.facts, view_);
   if (usesLooksetOfShot) Reset(prop::LinearTone);
   const Property<uint32_t> tone = usesLooksetOfShot ? prop::CameraToneTables : prop::LinearTone;
