@@ -114,6 +114,15 @@ TEST_F(ModelProfiles, PackedProfilesComeBackByteForByte) {
   EXPECT_TRUE(std::ranges::equal(IccBytes(*loaded).span(), profile));
 }
 
+TEST_F(ModelProfiles, AnArchiveThatCannotBeReadIsNotMissing) {
+  const auto archive = bin.path() / "6371_ALL.bin";
+  std::filesystem::create_directory(archive);  // which cannot be read as a file
+  EXPECT_THROW(Neutral(), CZelException);
+  EXPECT_THROW(ReadPresetArchive(Query(68, 1, 33, 131), bin.wide()), CZelException);
+  std::filesystem::remove(archive);
+  EXPECT_FALSE(Neutral());
+}
+
 TEST_F(ModelProfiles, DamagedRecordsGiveNothing) {
   for (const auto& record :
        {GreyingRecord("SEED"), GreyingRecord("SDEX"), PackedProfileRecord(SamplePackableProfile(), kSampleGridAt, 3)}) {

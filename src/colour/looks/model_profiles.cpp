@@ -27,11 +27,18 @@ ZelRef<CZelData> ReadPresetFile(std::u16string_view path) {
   return ReadWholeFile(path);
 }
 
+// Null without a file. Throws for one that cannot be read now, as photos would get another look.
+ZelRef<CZelData> ReadArchive(std::u16string_view path) {
+  auto archive = ReadPresetFile(path);
+  if (!archive && !os::IsMissing(os::Probe(path))) throw CZelException(kZelError_FileNotRead);
+  return archive;
+}
+
 class Archive {
  public:
   // The first four letters of a record's name tell its archive.
   Archive(std::u16string_view folder, const std::string& name)
-      : bytes_(name.empty() ? nullptr : ReadPresetFile(FindInFolder(folder, Widen(name.substr(0, 4) + "_ALL.bin")))),
+      : bytes_(name.empty() ? nullptr : ReadArchive(FindInFolder(folder, Widen(name.substr(0, 4) + "_ALL.bin")))),
         record_(bytes_ ? FindArchiveRecord(bytes_->view(), name) : ByteView()) {}
 
   ByteView record() const { return record_; }
