@@ -32,24 +32,24 @@ void Start(PhotoState& photo, CZelCopyStampServer& editing) {
   editing.Start(BuildDevelopParameters(photo), settings, ZelHistorySizeOf(photo.parse.get()));
 }
 
-// For the size that the photo has now: the next refresh drops a history of another.
-ZelRef<CZelCopyStampHistoryData> FittedToPhoto(ZelRef<CZelCopyStampHistoryData> history, const tagZelSize& madeAt,
+// A history tells on which size of the picture its edits count. The photo can get another RAW size while a mode is
+// open.
+ZelRef<CZelCopyStampHistoryData> AtSizeOfPhoto(const ZelRef<CZelCopyStampHistoryData>& history,
                                                CZelPropertyContainer* parse) {
-  history->SetImageSize(madeAt);
   return ZelHistoryFits(parse, *history) ? history : ScaleStampHistory(*history, ZelHistorySizeOf(parse));
 }
 
-// The edits are merged into the stored history: what nobody has touched stays as it was stored, in the geometry in
-// which it was made.
-void Store(PhotoLayers& photo, const CZelCopyStampServer::Edited& edited, const tagZelSize& madeAt) {
+// Merges edits into the stored history. `sizeAtStart` is the size that the photo had when the mode was started.
+void Store(PhotoLayers& photo, const CZelCopyStampServer::Edited& edited, const tagZelSize& sizeAtStart) {
   const auto* stored = CZelCombinedRecipe(photo.layersWithoutProcess()).GetObject<CZelCopyStampHistoryData>(edited.id);
   // A recipe from outside can hold stamps where part adjustments belong, and the other way round. The edits replace
   // such a history: merged with themselves they stay as they are.
   const bool isSameKind = stored && stored->type() == edited.history->type();
   const auto merged = (isSameKind ? stored : edited.history)->MergeFrom(*edited.history);
+  merged->SetImageSize(sizeAtStart);  // for the stored strokes too, as the mode began with them
   constexpr ZelStateWords kEdited{.state = {}, .state2 = 0, .state3 = {}};  // as SetPropertyData marks a value
   Check(photo.memory->AdoptPropertyValue(edited.id, kEdited,
-                                         CZelAnyValue::OfObject(FittedToPhoto(merged, madeAt, photo.parse.get()))));
+                                         CZelAnyValue::OfObject(AtSizeOfPhoto(merged, photo.parse.get()))));
 }
 
 // Tells the stamp and dust histories of the memory recipe which RAW size they belong to.
@@ -67,9 +67,10 @@ void StoreDustDeletionAndRawSize(PhotoState& photo, const CZelCopyStampServer& e
                          (photo.file && photo.file->HasValue(kZelPropertyDustDeleteHistory));
   // A photo without dust data gets no empty history: it would count as edited.
   if (wasStored || photo.parse->HasValue(kZelPropertyDustDeleteData)) {
-    const tagZelSize madeAt = dust->imageSize().width != 0 ? dust->imageSize() : editing.photoSize();
-    const auto stored = FittedToPhoto(dust->CloneFull(), madeAt, photo.parse.get());
-    Check(photo.memory->SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0, stored.get()));
+    const auto deletion = dust->CloneFull();
+    if (deletion->imageSize().width == 0) deletion->SetImageSize(editing.photoSize());  // an empty one tells none
+    Check(photo.memory->SetPropertyData(kZelPropertyDustDeleteHistory, 0, 0,
+                                        AtSizeOfPhoto(deletion, photo.parse.get()).get()));
   }
   StoreRawSizeOfHistories(*photo.memory, photo.facts);
 }
@@ -101,14 +102,13 @@ PartPictures PicturesForStroke(CZelImageArray& images, const CZelImage* shown, I
   if (!shown) shown = plain;
   if (!RgbView16::Of(*shown, RgbView16::Grey::Taken)) throw CZelException(kZelError_NotSupported);
 
-  // Hosts bring the picture with its moire reduced once the moire group has strokes. The first stroke of that group is
-  // rendered without it, and shows nothing yet.
-  const bool showsMoireGroup = ZelIsGroupShown(ZelCollectPartAdjustmentState(settings), kZelMoireGroup);
-  if (showsMoireGroup && !withoutMoire) throw CZelException(kZelError_PartMissing);
+  // The moire group blends both pictures pixel by pixel, so they need the same size. Hosts bring the one without
+  // moire once the group shows strokes. For the first stroke the plain picture stands in, and nothing shows yet.
+  const bool showsMoireStrokes = ZelIsGroupShown(ZelCollectPartAdjustmentState(settings), kZelMoireGroup);
+  const bool isMoireStroke = group == kZelMoireGroup + 1;  // hosts count from 1
+  if (showsMoireStrokes && !withoutMoire) throw CZelException(kZelError_PartMissing);
   const PartPictures pictures{*plain, withoutMoire ? *withoutMoire : *plain};
-  // The moire group blends both pictures pixel by pixel, so they need the same size.
-  const bool isForMoireGroup = group == kZelMoireGroup + 1;  // hosts count from 1
-  if (showsMoireGroup || isForMoireGroup)
+  if (showsMoireStrokes || isMoireStroke)
     for (const CZelImage* picture : {&pictures.plain, &pictures.withoutMoire})
       if (ValidSizeOf(*picture) != ValidSizeOf(*shown)) throw CZelException(kRefused);
   return pictures;
