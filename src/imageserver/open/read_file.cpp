@@ -211,7 +211,7 @@ void ReadSettings(PhotoState& photo) {
 
 ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File& held) {
   if (frame) {
-    BestEffort(HoldsSeenPicture(photo));  // so that photo.places are those of the file as it is read now
+    FollowMovedImages(photo);  // the file can have changed since the first read
     photo.process = nullptr;
     photo.kept.shrinkImage = nullptr;
   }
@@ -226,9 +226,8 @@ ZelError Read(PhotoState& photo, const ZelRef<CZelRecipe>& frame, const os::File
   return kZelError_None;
 }
 
-// The shape of a trimming (3:2 or 2:3) is meant for the photo in one orientation, which its geometry record tells, and
-// turns with the photo from there. Earlier versions, and hosts that write the record themselves, leave that orientation
-// open where there is no rectangle.
+// Fills in for which orientation of the photo a stored shape of the trimming (3:2 or 2:3) is meant. Earlier versions,
+// and hosts that write the geometry record themselves, leave that open where there is no rectangle.
 void FillInOrientationOfShape(const PhotoState& photo, CZelRecipe& stored) {
   ZelGeometryParam record;
   if (!stored.HasValue(prop::AspectSetting) || !stored.ReadRecord(prop::GeometryRecord, &record)) return;
@@ -237,14 +236,25 @@ void FillInOrientationOfShape(const PhotoState& photo, CZelRecipe& stored) {
   uint32_t isShapeAsShot = 0;
   Check(stored.IsPropertyDefaultValue(prop::AspectSetting, &isShapeAsShot));
   if (isShapeAsShot) {
-    // Earlier versions saved the camera's shape even where another program had cut the picture to a different shape.
-    // So what they saved goes, and the shape that was just read from the file counts.
+    // Earlier versions saved the camera's shape even where another program had cut the picture to a different one. So
+    // the shape that the file tells counts instead, which is meant for the orientation that the file tells.
     ResetAll(stored, {kZelPropertyAspectSetting, kZelPropertyAspectRatio});
     record.orientation = photo.parse->GetOr(prop::Orientation, 0);
   } else {
     record.orientation = stored.GetOr(prop::Orientation, 0);  // the host chose the shape for the photo as it was shown
   }
   std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);  // in place: it is no edit of the host
+}
+
+// Another program can have turned the pixels themselves and set the orientation in the file back: 6000 x 4000 pixels
+// shown at 90 degrees are then 4000 x 6000 shown at 0. The photo looks as before, so the rectangle stays where it is
+// shown, and only what its record says of the pixels changes.
+void FollowTurnedPixels(ZelGeometryParam& record, const tagZelSize& size, uint32_t orientation) {
+  const auto isWide = [](const tagZelSize& pixels) { return pixels.width > pixels.height; };
+  const bool isOnlyOneOnItsSide = (record.orientation + orientation) % 180 == 90;  // the other is at 0 or 180 degrees
+  if (isWide(record.baseSize) == isWide(size) || !isOnlyOneOnItsSide) return;
+  std::swap(record.baseSize.width, record.baseSize.height);
+  record.orientation = orientation;
 }
 
 // Another program can have made the picture smaller or larger since, and so can a special plug-in that came or went.
@@ -256,16 +266,7 @@ void FitToPictureSize(const PhotoState& photo, CZelRecipe& stored) {
   ZelGeometryParam record;
   const bool hasRectangle = stored.ReadRecord(prop::GeometryRecord, &record) && record.valid == 1;
   if (!hasRectangle || (record.baseSize.width == size.width && record.baseSize.height == size.height)) return;
-  // A program can also turn the pixels themselves and set the orientation in the file back. The photo looks the same,
-  // so the rectangle stays where it is shown.
-  const uint32_t orientationNow = stored.GetOr(prop::Orientation, 0);
-  const auto isWide = [](const tagZelSize& picture) { return picture.width > picture.height; };
-  // The sum tells the same as the difference, which could be negative: both are quarter turns.
-  const bool isQuarterTurnAway = (record.orientation + orientationNow) % 180 == 90;
-  if (isWide(record.baseSize) != isWide(size) && isQuarterTurnAway) {
-    std::swap(record.baseSize.width, record.baseSize.height);
-    record.orientation = orientationNow;
-  }
+  FollowTurnedPixels(record, size, stored.GetOr(prop::Orientation, 0));
   Check(ZelRescaleGeometryParam(size, &record));
   ClampTrimRect(record.rect, record.rotatedSize);
   std::memcpy(stored.EditValue(prop::GeometryRecord), &record, sizeof record);
@@ -331,8 +332,8 @@ void ReadFileRecipe(PhotoState& photo) {
   IfPossible(error);                                                // throws when memory ran out
   if (error != kZelError_None) return;                              // the photo goes on without them
   AdaptStoredSettings(photo, *recipe);
-  // Kept from the first read only, which is the first behind limited mode: while lens data are missing, a paste can
-  // drop these settings, and after a save the file lacks them too.
+  // RefreshEachResourceData restores these settings once the host brings data of the lens. They are those of the first
+  // read without limited mode: until then a paste can drop them, and the next save takes them out of the file.
   if (!photo.savedFile && !photo.status.readInLimitedMode) {
     photo.savedFile = MakeZel<CZelRecipe>();
     for (const ZelPropertyID id : kSettingsWith<Lens>) recipe->CopyIfHeld(*photo.savedFile, id);

@@ -167,6 +167,8 @@ bool HoldsSeenPicture(PhotoState& photo) {
   return true;
 }
 
+void FollowMovedImages(PhotoState& photo) { BestEffort(HoldsSeenPicture(photo)); }
+
 bool StillHasItsFile(PhotoState& photo) {
   const CZelPath* path = photo.filePath();
   return path && !os::IsMissing(os::File().Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting)) &&
