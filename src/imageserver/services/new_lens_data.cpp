@@ -23,21 +23,19 @@ ZelError zel::RefreshEachResourceData(PhotoState& photo) {
   if (!photo.parse) return kZelError_None;
   const bool hadData = photo.parse->GetOr(prop::HasLensData, 0) != 0;
   const bool hasData = FindLensData(photo).has_value();  // tells the parse data too
-  // Settings for the lens come with the first data, and stay: a host may take its data back for a while, and the edits
-  // wait for them.
-  if (hadData || !hasData) return kZelError_None;
+  const bool dataHaveCome = hasData && !hadData;         // the first ones, or again after the host took them back
+  if (!dataHaveCome) return kZelError_None;
 
   for (const ZelPropertyID id : kSettingsWith<Lens>) {
     for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get(), photo.atCapture.get()})
       if (recipe && !recipe->Exists(id)) recipe->AddProperty(id);
-    // Those of the file may have been dropped while there were no data. They come back as they were first read
-    // (savedFile), unless a value was saved since.
+    // A paste can drop saved values while there are no data. They come back as they were first read.
     if (photo.savedFile && photo.file && !photo.file->HasValue(id)) photo.savedFile->CopyIfHeld(*photo.file, id);
-    // In a photo that was set back to its shot meanwhile, the value as shot covers them.
+    // The host may have set the photo back to its shot meanwhile: then the value as shot counts before the saved one.
     if (photo.pending.setBackToShot && !photo.memory->HasValue(id)) IfPossible(RevertSetting(photo, id));
   }
   WriteDefaultLensSettings(photo, *photo.atCapture);
-  SetCapturedLensSettings(photo);
+  SetCapturedLensSettings(photo);      // what the camera was set to, over the defaults
   photo.facts.unsupportedIds.clear();  // to be found anew, since some are missing for other reasons
   RemoveUnsupportedSettings(photo);
   if (const auto id = RestorationFileIdOf(*photo.parse))  // which can come from the new data too
