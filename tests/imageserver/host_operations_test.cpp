@@ -292,6 +292,22 @@ TEST(FullRecipe, BringsTheLookThatTheUserMadeInTheCamera) {
     EXPECT_EQ(Value<ZelPresetBlock>(*other, look).contrast, 3) << look;
 }
 
+TEST(CustomLooksets, LeaveThePhotoItsOwnLookWhereTheyAreDamaged) {
+  const auto photo = ReadPhoto(Or2Photo());
+  const auto recipe = MakeZel<CZelRecipe>();
+  Put(*recipe, kZelPropertyLooksetID, uint32_t{kLooksetCustom});
+  Put(*recipe, kZelPropertyLooksetContrast, 3.0);
+  recipe->SetObjectIfHeld(kZelPropertyCustomLookset, MakeZel<CZelCustomLKData>().get());  // without its tables
+  const uint32_t own = kLooksetPortrait;
+  const double sharpness = 7;
+  ASSERT_EQ(photo->SetPropertyData(kZelPropertyLooksetID, 0, sizeof own, &own), kZelError_None);
+  ASSERT_EQ(photo->SetPropertyData(kZelPropertySharpnessStrength, 0, sizeof sharpness, &sharpness), kZelError_None);
+  ASSERT_EQ(PasteRecipe(*photo, photo->retouching, *recipe), kZelError_None);
+  EXPECT_EQ(Value<uint32_t>(*photo, kZelPropertyLooksetID), own);
+  EXPECT_EQ(Value<double>(*photo, kZelPropertyLooksetContrast), 3);
+  EXPECT_EQ(Value<double>(*photo, kZelPropertySharpnessStrength), sharpness);
+}
+
 TEST(LooksetFiles, BringTheirDetailSettings) {
   const TemporaryFolder folder;
   const auto write = [&](const char* name, std::vector<int32_t> details, uint32_t base) {

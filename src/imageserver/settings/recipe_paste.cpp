@@ -272,8 +272,8 @@ ZelError zel::PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe&
   if (ZelTakesDustDeletionAway(photo.parse.get(), given))
     ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyDustDeleteHistory);
   if (exposureBase != 0) photo.pending.pastedExposureBase = exposureBase;
-  if (lookset == kLooksetCustom) CompleteCustomLookset(photo, *fitted, hadCustomLookset);
-  if (lookset && photo.facts.isRaw()) UpdateLooksetBlock(*photo.memory);
+  if (fitted->GetOr(prop::LooksetID, 0) == kLooksetCustom) CompleteCustomLookset(photo, *fitted, hadCustomLookset);
+  if (fitted->HasValue(prop::LooksetID) && photo.facts.isRaw()) UpdateLooksetBlock(*photo.memory);
   photo.memory->SetModified(true);
   return kZelError_None;
 }
