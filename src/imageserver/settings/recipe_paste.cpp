@@ -2,27 +2,18 @@
 //  1. What this photo cannot have goes out of a copy, `fitted`. The recipe itself, `given`, tells of the other photo.
 //  2. SetRecipe merges the copy into the edits.
 //  3. The photo follows where merging is not enough.
-#include <algorithm>
-#include <optional>
 #include <vector>
 
-#include "camera/model_groups.h"
-#include "camera/raw_levels.h"
-#include "colour/looks/lookset_id.h"
 #include "core/clone.h"
 #include "imageserver/as_shot/lens_data.h"
 #include "imageserver/edits/file_at_raw_size.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/presets/hdr_presets.h"
-#include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/retouch_settings.h"
 #include "imageserver/settings/recipes.h"
 #include "imageserver/state/layer_values.h"
 #include "lens/lens_availability.h"
-#include "property/custom_preset.h"
-#include "property/looksets.h"
-#include "property/process_wide.h"
 #include "property/setting_rules.h"
 #include "run/develop_predicates.h"
 
@@ -32,65 +23,12 @@ namespace {
 
 // ---- 1. what this photo cannot have ----
 
-// Another camera has other Looksets in the slots of its owner. One that comes with its tables becomes a custom Lookset.
-// One without them goes along as the built-in Lookset on which it builds, if there is one.
-uint32_t LooksetOfSlot(CZelRecipe& given) {
-  const auto* custom = given.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
-  const bool hasTables = custom && custom->tables[0];
-  const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(&given));
-  return !hasTables && IsBuiltInLookset(base) ? base : kLooksetCustom;
-}
-
-// The Lookset that comes along. None where the recipe names none, or one that this photo does not have.
-std::optional<uint32_t> LooksetFor(const FileFacts& facts, CZelRecipe& given) {
-  if (!given.HasValue(prop::LooksetID)) return std::nullopt;
-  const uint32_t named = given.GetOr(prop::LooksetID, 0);
-  const uint32_t lookset = IsUserLookset(named) ? LooksetOfSlot(given) : named;
-  const bool isMissing = (lookset == kLookset135 && (!facts.offersLookset135 || facts.neutralColor)) ||
-                         (lookset == kLooksetFine && !facts.offersFineLookset);
-  return isMissing ? std::nullopt : std::optional(lookset);
-}
-
 // Levels refer to the exposure of the photo they come from; the next refresh brings them to that of this one.
 void MarkLevels(CZelRecipe& fitted) {
   ZelLevelRecord record{};
   if (!fitted.ReadRecord(prop::LevelRecord, &record)) return;
   record.levels.bitDepth = ZelSetBitDepthFlag(record.levels.bitDepth, kZelLevelsOfOtherPhoto);
   IfHeld(fitted.WriteRecord(prop::LevelRecord, record));
-}
-
-// Photos take the single settings of a recipe, but what counts for its Lookset stands in the block of that.
-void TakeSettingsOutOfBlock(CZelRecipe& fitted, uint32_t lookset) {
-  const uint32_t named = fitted.GetOr(prop::LooksetID, 0);
-  ZelPresetBlock block{};
-  // A recipe that brings only the choice of a slot has its settings in the block for custom Looksets.
-  if (fitted.ReadRecord(ZelLooksetPropertyId(named), &block) ||
-      fitted.ReadRecord(ZelLooksetPropertyId(lookset), &block))
-    ZelApplyPresetBlockToRecipe(fitted, block);
-  if (lookset != named) fitted.SetIfHeld(prop::LooksetID, lookset);
-}
-
-void FitLookset(const PhotoState& photo, std::optional<uint32_t> lookset, CZelRecipe& fitted) {
-  const bool isMissingHere = !lookset && fitted.HasValue(prop::LooksetID);
-  if (isMissingHere) ResetAll(fitted, kSettingsWith<OfLookset>);
-
-  // Some cameras record tone tables for their Lookset as shot; beside them linear tone has no effect.
-  CZelCombinedRecipe view(photo.layersWithoutProcess());
-  const bool willBeAsShot = lookset.value_or(view.GetOr(prop::LooksetID, kLooksetStandard)) == kLooksetAsShot;
-  const bool willHaveTables = willBeAsShot && photo.facts.asShotPreset;
-  // So it is switched off, or it would show as soon as the host chooses another Lookset. A block may bring its own.
-  if (willHaveTables && fitted.HasValue(prop::LinearTone)) fitted.SetIfHeld(prop::LinearTone, 0);
-  if (lookset) TakeSettingsOutOfBlock(fitted, *lookset);
-  ResetAll(fitted, kSettingsWith<PresetBlock>);
-  if (!willHaveTables && fitted.HasValue(prop::CameraToneTables)) {
-    fitted.ResetIfHeld(prop::CameraToneTables);
-    if (willBeAsShot) fitted.ResetIfHeld(prop::LinearTone);  // had no effect in the other photo, but would have here
-  }
-
-  // Of a damaged custom Lookset only the settings come along: the photo keeps the Lookset that it has.
-  const auto* custom = fitted.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
-  if (lookset == kLooksetCustom && custom && custom->ReadCustomPresetFile() != kZelError_None)
-    ResetAll(fitted, {kZelPropertyCustomLookset, kZelPropertyLooksetID});
 }
 
 // The corrections of the recipe that the lens of this photo cannot have.
@@ -175,7 +113,7 @@ void FitRetouching(const PhotoState& photo, CZelRecipe& given, CZelRecipe& fitte
     fitted.ResetIfHeld(prop::PartAdjustmentState);
     ResetAll(fitted, kZelPartAdjustmentHistories);
   }
-  // Switches without the retouching that they are for.
+  // Switches without the retouching that they are for. Of dust only `given` still tells: it belongs to its photo.
   if (!fitted.HasValue(kStamps)) fitted.ResetIfHeld(prop::CopyStampActive);
   if (!given.HasValue(kZelPropertyDustDeleteHistory)) fitted.ResetIfHeld(prop::DustDeleteActive);
 }
@@ -190,44 +128,6 @@ void TakeCorrectionsAway(PhotoState& photo, CZelRecipe& given, const std::vector
     photo.memory->ResetIfHeld(id);
     if (photo.file) photo.file->ResetIfHeld(id);
   }
-}
-
-double DefaultSharpnessOf(uint32_t lookset) {
-  if (lookset == kLooksetPortrait) return 2;
-  if (lookset == kLooksetLandscape) return 4;
-  return lookset == kLooksetNeutral || lookset == kLooksetExact ? 0 : 3;
-}
-
-// A custom Lookset has a name, and another one on which it builds. Where it lacks sharpness it takes that of the other.
-void CompleteCustomLookset(PhotoState& photo, CZelRecipe& fitted, bool hadCustomLookset) {
-  CZelRecipe& memory = *photo.memory;
-  // None where they were damaged, or the Lookset comes from a slot of the other camera's owner.
-  const auto* data = fitted.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
-  if (data && data->name)
-    IfHeld(memory.SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(data->name->size()),
-                                  data->name->data()));
-  if (data) memory.SetIfHeld(prop::CustomLooksetBaseID, data->BaseLookset());
-
-  if (photo.status.parsed && hadCustomLookset) return;  // the photo keeps the sharpness of its last one
-  // A file that the engine does not know can be one that is still being copied. If a custom Lookset turns out to be
-  // saved in it, that keeps its sharpness (CompleteCustomPreset).
-  photo.pending.pastedPreset |= !photo.status.parsed;
-  const auto complete = [&](Property<double> id, double value) {
-    if (!fitted.HasValue(id.id)) memory.SetIfHeld(id, value);
-  };
-  const double strength = DefaultSharpnessOf(data ? data->BaseLookset() : kLooksetStandard);
-  complete(prop::SharpnessStrength, strength);
-  complete(prop::OutputSharpness, strength);
-  for (const Property<double> id : {prop::SharpnessFineness, prop::SharpnessThreshold})
-    complete(id, photo.atCapture ? photo.atCapture->GetOr(id, 4.0) : 4.0);
-}
-
-// Single settings count through the block of their Lookset.
-void UpdateLooksetBlock(CZelRecipe& memory) {
-  const ZelPropertyID place = ZelLooksetPropertyId(memory.GetOr(prop::LooksetID, 0));
-  ZelPresetBlock block{};
-  if (memory.ReadRecord(place, &block) && ZelStorePresetParametersInBlock(memory, block))
-    IfHeld(memory.WriteRecord(place, block));
 }
 
 }  // namespace
@@ -246,8 +146,7 @@ ZelError zel::PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe&
   if (hdrMode != 0) ConvertOlderHdrRecipe(photo, *fitted);
   const uint32_t exposureBase = given.GetOr(prop::PastedExposureBase, 0);
   if (exposureBase != 0) MarkLevels(*fitted);
-  const std::optional<uint32_t> lookset = LooksetFor(photo.facts, given);
-  FitLookset(photo, lookset, *fitted);
+  FitLookset(photo, *fitted);  // pasted_lookset.cpp
   const std::vector<ZelPropertyID> impossible = ImpossibleCorrections(photo, given);
   ResetAll(*fitted, impossible);
   DropWhatFileLacks(photo, *fitted);
@@ -272,8 +171,7 @@ ZelError zel::PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe&
   if (ZelTakesDustDeletionAway(photo.parse.get(), given))
     ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyDustDeleteHistory);
   if (exposureBase != 0) photo.pending.pastedExposureBase = exposureBase;
-  if (fitted->GetOr(prop::LooksetID, 0) == kLooksetCustom) CompleteCustomLookset(photo, *fitted, hadCustomLookset);
-  if (fitted->HasValue(prop::LooksetID) && photo.facts.isRaw()) UpdateLooksetBlock(*photo.memory);
+  CompleteLookset(photo, *fitted, hadCustomLookset);
   photo.memory->SetModified(true);
   return kZelError_None;
 }

@@ -70,6 +70,10 @@ void DropLevelsOfLooks(CZelRecipe& recipe);
 // ---- taking over from another photo (recipe_paste.cpp) ----
 ZelError CanPasteRecipe(PhotoState& photo, CZelRecipe& recipe, uint32_t id, uint32_t* flag);
 ZelError PasteRecipe(PhotoState& photo, Retouching& retouching, CZelRecipe& given);
+// Its Lookset (pasted_lookset.cpp), before the recipe is merged into the edits and afterwards. PasteRecipe holds the
+// lock of the photo. `hadCustomLookset`: the edits held one before.
+void FitLookset(const PhotoState& photo, CZelRecipe& recipe);
+void CompleteLookset(PhotoState& photo, CZelRecipe& recipe, bool hadCustomLookset);
 
 // ---- storing (recipe_commit.cpp) ----
 // There is something to save.

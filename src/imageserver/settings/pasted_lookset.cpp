@@ -1,0 +1,111 @@
+// The Lookset of a pasted recipe, which can come from another camera. FitLookset leaves in the recipe what this photo
+// takes of it. Once that is merged into the edits, CompleteLookset adds what they lack.
+#include "colour/looks/lookset_id.h"
+#include "imageserver/presets/preset_blocks.h"
+#include "imageserver/settings/recipes.h"
+#include "imageserver/state/layer_values.h"
+#include "property/custom_preset.h"
+
+using namespace zel;
+
+namespace {
+
+// Another camera has other Looksets in the slots of its owner. One that comes with its colour tables becomes a custom
+// Lookset, one without them the built-in Lookset on which it builds, if there is one.
+void ReplaceUserLookset(CZelRecipe& recipe) {
+  if (!IsUserLookset(recipe.GetOr(prop::LooksetID, 0))) return;
+  const auto* custom = recipe.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+  const bool hasTables = custom && custom->tables[0];
+  const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(&recipe));
+  const uint32_t lookset = !hasTables && IsBuiltInLookset(base) ? base : kLooksetCustom;
+  recipe.SetIfHeld(prop::LooksetID, lookset);
+  if (ZelPresetBlock block{}; recipe.ReadRecord(kZelPropertyPresetBlockUser, &block))
+    IfHeld(recipe.WriteRecord(ZelLooksetPropertyId(lookset), block));
+}
+
+void DropMissingLookset(const FileFacts& facts, CZelRecipe& recipe) {
+  const uint32_t lookset = recipe.GetOr(prop::LooksetID, 0);
+  const bool isMissing = (lookset == kLookset135 && (!facts.offersLookset135 || facts.neutralColor)) ||
+                         (lookset == kLooksetFine && !facts.offersFineLookset);
+  if (isMissing) ResetAll(recipe, kSettingsWith<OfLookset>);
+}
+
+// Photos take single settings. Those of the Lookset count as they stand in its block, where the recipe has that.
+void TakeSettingsOutOfBlock(CZelRecipe& recipe) {
+  const ZelPropertyID place = ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, 0));
+  if (ZelPresetBlock block{}; recipe.ReadRecord(place, &block)) ZelApplyPresetBlockToRecipe(recipe, block);
+  ResetAll(recipe, kSettingsWith<PresetBlock>);
+}
+
+}  // namespace
+
+void zel::FitLookset(const PhotoState& photo, CZelRecipe& recipe) {
+  ReplaceUserLookset(recipe);
+  DropMissingLookset(photo.facts, recipe);
+
+  // Some cameras record tone tables for their Lookset as shot, and beside them linear tone has no effect.
+  CZelCombinedRecipe own(photo.layersWithoutProcess());
+  const uint32_t next = recipe.GetOr(prop::LooksetID, own.GetOr(prop::LooksetID, kLooksetStandard));
+  const bool usesTables = next == kLooksetAsShot && photo.facts.asShotPreset;
+  // As a single setting it is switched off there, or it would show as soon as the host chooses another Lookset.
+  if (usesTables && recipe.HasValue(prop::LinearTone)) recipe.SetIfHeld(prop::LinearTone, 0);
+  TakeSettingsOutOfBlock(recipe);  // which can bring the linear tone of the Lookset itself
+  if (!usesTables && recipe.HasValue(prop::CameraToneTables)) {  // the other photo has such tables
+    recipe.ResetIfHeld(prop::CameraToneTables);
+    // Linear tone had no effect in the other photo, but would have here: this one keeps its own.
+    if (next == kLooksetAsShot) recipe.ResetIfHeld(prop::LinearTone);
+  }
+
+  // Of a damaged custom Lookset only the settings come along: the photo keeps the Lookset that it has.
+  const auto* custom = recipe.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+  const bool isDamaged = custom && custom->ReadCustomPresetFile() != kZelError_None;
+  if (isDamaged && recipe.GetOr(prop::LooksetID, 0) == kLooksetCustom)
+    ResetAll(recipe, {kZelPropertyCustomLookset, kZelPropertyLooksetID});
+}
+
+namespace {
+
+double UsualSharpness(uint32_t lookset) {
+  if (lookset == kLooksetPortrait) return 2;
+  if (lookset == kLooksetLandscape) return 4;
+  return lookset == kLooksetNeutral || lookset == kLooksetExact ? 0 : 3;
+}
+
+// A custom Lookset has a name and a built-in one on which it builds, unless it comes out of a slot without tables.
+// Where the recipe lacks sharpness, it gets what is usual for the built-in one.
+void CompleteCustomLookset(PhotoState& photo, CZelRecipe& recipe, bool hadCustomLookset) {
+  CZelRecipe& memory = *photo.memory;
+  const auto* custom = recipe.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
+  if (custom && custom->name)
+    IfHeld(memory.SetPropertyData(kZelPropertyCustomLooksetName, 0, static_cast<uint32_t>(custom->name->size()),
+                                  custom->name->data()));
+  if (custom) memory.SetIfHeld(prop::CustomLooksetBaseID, custom->BaseLookset());
+
+  // A file that was read and that the engine does not know can be one that is still being copied. Should it turn out to
+  // hold a custom Lookset, the sharpness of that counts (CompleteCustomPreset), and until then the usual one.
+  const bool isFileKnown = photo.status.parsed;
+  photo.pending.pastedPreset |= !isFileKnown;
+  if (isFileKnown && hadCustomLookset) return;  // the photo keeps the sharpness of its last one
+
+  const auto complete = [&](Property<double> id, double value) {
+    if (!recipe.HasValue(id)) memory.SetIfHeld(id, value);
+  };
+  const double strength = UsualSharpness(custom ? custom->BaseLookset() : kLooksetStandard);
+  complete(prop::SharpnessStrength, strength);
+  complete(prop::OutputSharpness, strength);
+  for (const Property<double> id : {prop::SharpnessFineness, prop::SharpnessThreshold})
+    complete(id, photo.atCapture ? photo.atCapture->GetOr(id, 4.0) : 4.0);
+}
+
+}  // namespace
+
+void zel::CompleteLookset(PhotoState& photo, CZelRecipe& recipe, bool hadCustomLookset) {
+  if (!recipe.HasValue(prop::LooksetID)) return;  // the photo keeps its own
+  if (recipe.GetOr(prop::LooksetID, 0) == kLooksetCustom) CompleteCustomLookset(photo, recipe, hadCustomLookset);
+  // Single settings count through the block of their Lookset.
+  const ZelPropertyID place = ZelLooksetPropertyId(photo.memory->GetOr(prop::LooksetID, 0));
+  ZelPresetBlock block{};
+  if (photo.facts.isRaw() && photo.memory->ReadRecord(place, &block) &&
+      ZelStorePresetParametersInBlock(*photo.memory, block))
+    IfHeld(photo.memory->WriteRecord(place, block));
+}
