@@ -97,16 +97,17 @@ class ArrayRequest {
 
   // ---- part adjustments ----
 
-  // A host that edits them asks for the photo without them (level 1), adds the same picture without moire, and has both
-  // turned as they are shown (level 2). On the first it has the adjustments painted (level 0), for which the group that
-  // reduces moire takes pixels of the second.
+  // A host that edits them has made two pictures by other calls: the photo without them, and the same without moire. It
+  // has both turned as they are shown (level 2), and then the adjustments painted on the first (level 0), for which the
+  // group that reduces moire takes pixels of the second.
   void RunAdjustmentLevel() {
     CZelImage* first = FirstOf(inputs_);
     const auto further = MakeZel<CZelImageArray>();  // a copy, as the host may change its array meanwhile
     for (uint32_t i = 1; i < inputs_.Count(); ++i) further->Append(*inputs_.Item(i));
     switch (request_.level) {
       case kZelProcessLV_1st:
-        Develop(first, kZelProcessLV_1st);  // for its failures; hosts get the picture itself by ZelProcessImageEx
+        // Hosts know it to turn the pictures behind the first one alone. That is developed only for its failures.
+        Develop(first, kZelProcessLV_1st);
         return AppendTurned(*further);
       case kZelProcessLV_2nd:
         AppendAll(Develop(first, kZelProcessLV_2nd));

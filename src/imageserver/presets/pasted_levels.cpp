@@ -28,7 +28,7 @@ ZelLevelRange ZelHalfStopLevelRange(uint32_t exposureBase, double black, double 
 
 namespace {
 
-// A middle level counts from the exposure base of its photo. Pasted levels tell 14 bits, so the base counts as it is.
+// A middle level counts from the exposure base of its photo.
 void RebaseMiddle(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
   const auto [lower, upper] = ZelHalfStopLevelRange(base, levels.level1, levels.white);
   const double middle = levels.middle * (static_cast<double>(base) / pastedBase);
@@ -43,7 +43,7 @@ void RebaseMiddle(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
 // other one follows to where the equation holds again.
 void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   constexpr double kHalfStop = std::numbers::sqrt2;
-  constexpr double kFull = 16383;  // levels count on 14 bits, the exposure base on as many as they tell
+  constexpr double kFull = 16383;  // levels always count on 14 bits; the bit depth beside them is that of the base
   const double base = kFull * exposureBase / (std::exp2(levels.bitDepth) - 1);
   const double lowest = std::exp2(LowestStop(base)) * base;
   const double share = base / (kFull - lowest);  // so on the longest way the middle lies `base` above the lowest black
@@ -51,13 +51,13 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   double black = std::clamp(levels.level1, 0.0, kFull), white = std::clamp(levels.white, 0.0, kFull);
   const auto darkest = [&] { return black != 0 ? black : lowest; };  // a black of 0 stands for the lowest
   double middle = darkest() + share * (white - darkest());
-  if (white < kHalfStop * middle || white < kHalfStop * darkest()) {  // black can lie above white
+  if (white < kHalfStop * middle || white < kHalfStop * darkest()) {  // too near to white
     middle = white / kHalfStop;
-    black = middle - (white - middle) * share / (1 - share);  // the equation, solved for black
+    black = middle - (white - middle) * share / (1 - share);  // moves down
   }
-  if (middle < kHalfStop * darkest()) {  // white moves up here, so it stays far enough away
+  if (middle < kHalfStop * darkest()) {  // too near to black
     middle = kHalfStop * darkest();
-    white = middle + (middle - darkest()) * (1 - share) / share;  // and for white
+    white = middle + (middle - darkest()) * (1 - share) / share;  // moves up
   }
   // Damaged levels, such as those of 0 bits, have no solution and stay.
   if (!std::isfinite(black) || !std::isfinite(middle) || !std::isfinite(white)) return;

@@ -30,7 +30,30 @@ void DropMissingLookset(const FileFacts& facts, CZelRecipe& recipe) {
   if (isMissing) ResetAll(recipe, kSettingsWith<OfLookset>);
 }
 
-// Photos take single settings. Those of the Lookset count as they stand in its block, where the recipe has that.
+void DropLinearTone(CZelRecipe& recipe) {
+  recipe.ResetIfHeld(prop::LinearTone);
+  ZelPresetBlock block{};
+  if (!recipe.ReadRecord(prop::PresetBlockAsShot, &block)) return;
+  block.linearTone = kNoValue;
+  IfHeld(recipe.WriteRecord(prop::PresetBlockAsShot, block));
+}
+
+// Some cameras record tone tables for their Lookset as shot, and beside them linear tone has no effect.
+void FitToneTables(const PhotoState& photo, CZelRecipe& recipe) {
+  CZelCombinedRecipe own(photo.layersWithoutProcess());
+  const bool willBeAsShot =
+      recipe.GetOr(prop::LooksetID, own.GetOr(prop::LooksetID, kLooksetStandard)) == kLooksetAsShot;
+  if (willBeAsShot && photo.facts.asShotPreset) {
+    // Linear tone is switched off, or it would show as soon as the host chooses another Lookset.
+    if (recipe.HasValue(prop::LinearTone)) recipe.SetIfHeld(prop::LinearTone, 0);
+  } else if (recipe.HasValue(prop::CameraToneTables)) {
+    recipe.ResetIfHeld(prop::CameraToneTables);
+    // It had no effect in the other photo, but would have here.
+    if (willBeAsShot) DropLinearTone(recipe);
+  }
+}
+
+// Merging goes by single settings. Where the recipe has a block for its Lookset, that tells them.
 void TakeSettingsOutOfBlock(CZelRecipe& recipe) {
   const ZelPropertyID place = ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, 0));
   if (ZelPresetBlock block{}; recipe.ReadRecord(place, &block)) ZelApplyPresetBlockToRecipe(recipe, block);
@@ -42,20 +65,8 @@ void TakeSettingsOutOfBlock(CZelRecipe& recipe) {
 void zel::FitLookset(const PhotoState& photo, CZelRecipe& recipe) {
   ReplaceUserLookset(recipe);
   DropMissingLookset(photo.facts, recipe);
-
-  // Some cameras record tone tables for their Lookset as shot, and beside them linear tone has no effect.
-  CZelCombinedRecipe own(photo.layersWithoutProcess());
-  const uint32_t next = recipe.GetOr(prop::LooksetID, own.GetOr(prop::LooksetID, kLooksetStandard));
-  const bool usesTables = next == kLooksetAsShot && photo.facts.asShotPreset;
-  // As a single setting it is switched off there, or it would show as soon as the host chooses another Lookset.
-  if (usesTables && recipe.HasValue(prop::LinearTone)) recipe.SetIfHeld(prop::LinearTone, 0);
-  TakeSettingsOutOfBlock(recipe);  // which can bring the linear tone of the Lookset itself
-  if (!usesTables && recipe.HasValue(prop::CameraToneTables)) {  // the other photo has such tables
-    recipe.ResetIfHeld(prop::CameraToneTables);
-    // Linear tone had no effect in the other photo, but would have here: this one keeps its own.
-    if (next == kLooksetAsShot) recipe.ResetIfHeld(prop::LinearTone);
-  }
-
+  FitToneTables(photo, recipe);
+  TakeSettingsOutOfBlock(recipe);
   // Of a damaged custom Lookset only the settings come along: the photo keeps the Lookset that it has.
   const auto* custom = recipe.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
   const bool isDamaged = custom && custom->ReadCustomPresetFile() != kZelError_None;
@@ -71,8 +82,8 @@ double UsualSharpness(uint32_t lookset) {
   return lookset == kLooksetNeutral || lookset == kLooksetExact ? 0 : 3;
 }
 
-// A custom Lookset has a name and a built-in one on which it builds, unless it comes out of a slot without tables.
-// Where the recipe lacks sharpness, it gets what is usual for the built-in one.
+// A custom Lookset can have a name and a built-in one on which it builds. Where the recipe lacks sharpness, it gets
+// what is usual for the built-in one.
 void CompleteCustomLookset(PhotoState& photo, CZelRecipe& recipe, bool hadCustomLookset) {
   CZelRecipe& memory = *photo.memory;
   const auto* custom = recipe.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
@@ -81,12 +92,13 @@ void CompleteCustomLookset(PhotoState& photo, CZelRecipe& recipe, bool hadCustom
                                   custom->name->data()));
   if (custom) memory.SetIfHeld(prop::CustomLooksetBaseID, custom->BaseLookset());
 
-  // A file that was read and that the engine does not know can be one that is still being copied. Should it turn out to
-  // hold a custom Lookset, the sharpness of that counts (CompleteCustomPreset), and until then the usual one.
-  const bool isFileKnown = photo.status.parsed;
-  photo.pending.pastedPreset |= !isFileKnown;
-  if (isFileKnown && hadCustomLookset) return;  // the photo keeps the sharpness of its last one
-
+  if (!photo.status.parsed) {
+    // As long as the file cannot be read, nobody knows whether a custom Lookset is saved in it. The refresh that reads
+    // it takes the sharpness of that one (CompleteCustomPreset).
+    photo.pending.pastedPreset = true;
+  } else if (hadCustomLookset) {
+    return;  // the photo keeps the sharpness of its last one
+  }
   const auto complete = [&](Property<double> id, double value) {
     if (!recipe.HasValue(id)) memory.SetIfHeld(id, value);
   };
@@ -102,7 +114,7 @@ void CompleteCustomLookset(PhotoState& photo, CZelRecipe& recipe, bool hadCustom
 void zel::CompleteLookset(PhotoState& photo, CZelRecipe& recipe, bool hadCustomLookset) {
   if (!recipe.HasValue(prop::LooksetID)) return;  // the photo keeps its own
   if (recipe.GetOr(prop::LooksetID, 0) == kLooksetCustom) CompleteCustomLookset(photo, recipe, hadCustomLookset);
-  // Single settings count through the block of their Lookset.
+  // Merging has changed single settings. Pictures are developed by the photo's block for the Lookset, so that follows.
   const ZelPropertyID place = ZelLooksetPropertyId(photo.memory->GetOr(prop::LooksetID, 0));
   ZelPresetBlock block{};
   if (photo.facts.isRaw() && photo.memory->ReadRecord(place, &block) &&
