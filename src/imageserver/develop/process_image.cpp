@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "base/numbers.h"
 #include "camera/request_names.h"
@@ -74,13 +73,18 @@ ZelRef<CZelRecipe> WithoutGeometry(const CZelPropertyContainer& memory) {
 
 bool IsSame(const tagZelSize& a, const tagZelSize& b) { return a.width == b.width && a.height == b.height; }
 
+// ---- sizes ----
+// Later levels of a preview measure the first one by a single scale, so it needs the proportions of the area that it
+// shows, and is developed in them. Only half previews, which hosts know in any proportions, are brought to those of
+// their area when a later level goes on from them.
+
 bool HasProportionsOf(const tagZelSize& area, const tagZelSize& size) {
   const double width = area.width, height = area.height;
   return std::abs(size.width * height - size.height * width) <= width + height;  // but for rounding
 }
 
-// Later levels of a preview measure the first one by a single scale, so it needs the proportions of the area that it
-// shows: `size` where it has them, else the smallest one that has them and whose long and short side are no shorter.
+// `size` where it has the proportions of `area`, else the smallest one that has them and whose long and short side are
+// no shorter.
 tagZelSize InProportion(const tagZelSize& size, const tagZelSize& area) {
   if (HasProportionsOf(area, size) || size.height == 0) return size;  // one without a height is refused later
   const double width = area.width, height = area.height;
@@ -89,69 +93,63 @@ tagZelSize InProportion(const tagZelSize& size, const tagZelSize& area) {
   return {std::max(RoundToInt<uint32_t>(width * scale), 1u), std::max(RoundToInt<uint32_t>(height * scale), 1u)};
 }
 
-// The size of a half preview, which hosts know in any proportions. They may have asked for that of a turned photo, but
+// The size that a host asks for in a half preview. If it has the proportions of the turned photo it is turned back, as
 // a first level is not turned yet.
-tagZelSize SizeBeforeTurning(const PhotoMoment& photo, const ZelDevelopRequest& request, const tagZelSize& area) {
+tagZelSize AskedBeforeTurning(const PhotoMoment& photo, const ZelDevelopRequest& request, const tagZelSize& area) {
   const tagZelSize asked = request.outputSize, turnedBack{asked.height, asked.width};
   const bool isQuarterTurned = CZelCombinedRecipe(LayersOf(photo, request)).GetOr(prop::Orientation, 0) % 180 != 0;
   return isQuarterTurned && !HasProportionsOf(area, asked) && HasProportionsOf(area, turnedBack) ? turnedBack : asked;
 }
 
-struct Sizes {
-  tagZelSize developed{};
-  std::optional<tagZelSize> resized = {};         // for the host; none: it gets what was developed
-  uint32_t resizedRatio = kZelProcessRatio_Full;  // what the resized picture says about its size
-};
-
-// For a request that shows `rect`. `whole`, the size of all of the photo, counts for half previews only.
-Sizes SizesOf(const PhotoMoment& photo, const ZelDevelopRequest& request, const tagZelRect& rect,
-              const tagZelSize& whole) {
-  const tagZelSize area{static_cast<uint32_t>(rect.width), static_cast<uint32_t>(rect.height)};
-  const tagZelSize asked = request.outputSize;
-  const bool isFirstLevel = IsFirstLevelOfPreview(request);
-  const bool isHalfPreview = isFirstLevel && ZelIsFastHalfPreviewSequence(request.sequence);
-  const tagZelSize wanted = asked.width == 0 ? area
-                            : isHalfPreview  ? SizeBeforeTurning(photo, request, area)
-                            : isFirstLevel   ? InProportion(asked, area)
-                                             : asked;
-  if (request.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(area, wanted))
-    throw CZelException(kZelError_NotSupported);  // hosts know HDR composites at full size only
-
-  // A host can want first levels to be developed at full size and reduced in the end.
+// A host can want first levels to be developed at full size and reduced once they are finished.
+bool IsReducedWhenFinished(const ZelDevelopRequest& request) {
   constexpr uint32_t kReduceFinished = 1;
-  const bool reducesFinished =
-      request.level == kZelProcessLV_1st && request.info->values.imageReductionMode == kReduceFinished;
-  if (!isHalfPreview && !reducesFinished) return {.developed = wanted};
-
-  // Half previews that show only a part are stretched to half the size of the whole photo too: hosts know it so.
-  const tagZelSize half{std::max(whole.width / 2, 1u), std::max(whole.height / 2, 1u)};
-  Sizes sizes{.developed = isHalfPreview ? half : area};
-  if (asked.width != 0 && asked.height != 0) sizes.resized = wanted;
-  if (reducesFinished)  // else a half preview says that it has full size: hosts know it so
-    Check(ZelSelectProcessRatio(rect, wanted.width, &sizes.resizedRatio, nullptr, /*atLeastHalf=*/false));
-  return sizes;
+  return request.level == kZelProcessLV_1st && request.info->values.imageReductionMode == kReduceFinished;
 }
 
-// What a later level goes on from. Half previews get the proportions of their area only now.
-Image WithProportionsRestored(CZelImage* input) {
-  Image level = Image::Retain(input);
-  if (!input || !ZelIsFastPreviewFirstLevel(input->processSequenceType, input->processLevel)) return level;
+struct Sizes {
+  tagZelSize developed{};
+  tagZelSize resized{};  // what the host gets in the end; with a side of 0 nothing is resized
+};
+
+// For a request that shows `area`. `whole`, the size of all of the photo, counts for half previews only.
+Sizes SizesOf(const PhotoMoment& photo, const ZelDevelopRequest& request, const tagZelSize& area,
+              const tagZelSize& whole) {
+  const tagZelSize asked = request.outputSize;
+  const bool isFirstLevel = IsFirstLevelOfPreview(request);
+  // Half previews are developed at half the size of the whole photo, also where they show a part: hosts know it so.
+  if (isFirstLevel && ZelIsFastHalfPreviewSequence(request.sequence))
+    return {.developed = {std::max(whole.width / 2, 1u), std::max(whole.height / 2, 1u)},
+            .resized = AskedBeforeTurning(photo, request, area)};
+  if (asked.width == 0) return {.developed = area};  // the host left it open
+  if (request.sequence == kZelProcessSequenceType_HDRComposite && !IsSame(asked, area))
+    throw CZelException(kZelError_NotSupported);  // hosts know HDR composites at full size only
+  const tagZelSize size = isFirstLevel ? InProportion(asked, area) : asked;
+  if (IsReducedWhenFinished(request)) return {.developed = area, .resized = size};
+  return {.developed = size};
+}
+
+// What a later level goes on from.
+Image InputInProportion(CZelImage* input) {
+  if (!input || !ZelIsFastPreviewFirstLevel(input->processSequenceType, input->processLevel))
+    return Image::Retain(input);
   const CZelImage::DevelopRecord& record = input->develop;
   const tagZelSize area{RoundToInt<uint32_t>(record.requestedRect.width),
                         RoundToInt<uint32_t>(record.requestedRect.height)};
   const tagZelSize size{input->ValidWidth(), input->ValidHeight()}, restored = InProportion(size, area);
   // A level that the host has cut or resized since is taken as it is.
   const bool isUnchanged = size.width == record.outputWidth && size.height == record.outputHeight;
-  if (!isUnchanged || IsSame(size, restored)) return level;
-  level = input->CreateResizedImage(restored, 0);
+  if (!isUnchanged || IsSame(size, restored)) return Image::Retain(input);
+  Image level = input->CreateResizedImage(restored, 0);
   level->scale = static_cast<double>(restored.width) / area.width;
   return level;
 }
 
 Image Develop(PhotoMoment& photo, const ZelDevelopRequest& request) {
   ZelDevelopRequest complete = request;  // leaves nothing open
+  const bool isFirstLevel = IsFirstLevelOfPreview(request);
   ZelRef<CZelRecipe> withoutGeometry;
-  if (IsFirstLevelOfPreview(request)) {
+  if (isFirstLevel) {
     withoutGeometry = WithoutGeometry(*LayersOf(photo, request).memory);
     complete.recipe = withoutGeometry.get();
   }
@@ -160,23 +158,28 @@ Image Develop(PhotoMoment& photo, const ZelDevelopRequest& request) {
   const tagZelRect& rect = request.rect;
   const bool showsAll = rect.x == 0 && rect.y == 0 && rect.width == 0 && rect.height == 0;
   tagZelSize whole{};
-  if (showsAll || request.outputSize.width == 0 || IsFirstLevelOfPreview(request))
+  if (showsAll || request.outputSize.width == 0 || isFirstLevel)
     whole = ShownSize(LayersOf(photo, complete), request.source);
   if (showsAll) complete.rect = {0, 0, static_cast<int32_t>(whole.width), static_cast<int32_t>(whole.height)};
+  const tagZelSize area{static_cast<uint32_t>(complete.rect.width), static_cast<uint32_t>(complete.rect.height)};
 
-  const Sizes sizes = SizesOf(photo, request, complete.rect, whole);
-  complete.outputSize = sizes.developed;
-  const Image input = WithProportionsRestored(request.input);
+  const auto [developed, resized] = SizesOf(photo, request, area, whole);
+  complete.outputSize = developed;
+  const Image input = InputInProportion(request.input);
   complete.input = input.get();
   Image output = DevelopInStages(photo, complete);
   if (!output) return nullptr;
 
-  if (sizes.resized && !IsSame({output->ValidWidth(), output->ValidHeight()}, *sizes.resized)) {
-    output = output->CreateResizedImage(*sizes.resized, 0);
-    output->scale = static_cast<double>(sizes.resized->width) / static_cast<uint32_t>(complete.rect.width);
-    output->develop.outputWidth = sizes.resized->width;
-    output->develop.outputHeight = sizes.resized->height;
-    output->processRatio = sizes.resizedRatio;
+  if (resized.width != 0 && resized.height != 0 && !IsSame({output->ValidWidth(), output->ValidHeight()}, resized)) {
+    output = output->CreateResizedImage(resized, 0);
+    output->scale = static_cast<double>(resized.width) / area.width;
+    output->develop.outputWidth = resized.width;
+    output->develop.outputHeight = resized.height;
+    if (IsReducedWhenFinished(request)) {
+      Check(ZelSelectProcessRatio(complete.rect, resized.width, &output->processRatio, nullptr, /*atLeastHalf=*/false));
+    } else {
+      output->processRatio = kZelProcessRatio_Full;  // a half preview says so at any size: hosts know it so
+    }
   }
   // A source keeps the kind by which requests with arrays of pictures find it.
   const bool isSource =
