@@ -17,7 +17,7 @@ struct ZelDevelopRequest {
   kZelProcessLV level = kZelProcessLV_All;
   tagZelRect rect{0, 0, 1, 1};  // of the full view
   tagZelSize outputSize{1, 1};
-  CZelImage* input = nullptr;  // a picture that an earlier request developed up to some point
+  CZelImage* input = nullptr;  // the decoded source, or a picture that an earlier request made of it
   CZelProcessImageInfo* info = nullptr;
   CZelObject* extra = nullptr;                    // a further input, for callers inside the engine
   zel::ZelRef<CZelImageArray>* images = nullptr;  // where an array of results goes

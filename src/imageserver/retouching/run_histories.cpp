@@ -40,7 +40,7 @@ PlayedAt LevelsOf(uint32_t sequence) {
 }  // namespace
 
 void ZelConvertHistoriesForRun(CZelPropertyServer& run, const ZelDevelopRequest& request, double scale) {
-  if (request.source != kZelImageSrc_FullView) return;  // thumbnails and previews show no retouching
+  if (run.values.imageSource != kZelImageSrc_FullView) return;  // thumbnails and previews show no retouching
 
   std::optional<CZelCopyStampCoordinateAxisConverter> made;  // most photos need none
   const auto converter = [&]() -> auto& {
