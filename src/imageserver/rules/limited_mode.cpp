@@ -81,14 +81,16 @@ bool ZelIsLensPropertyAvailable(ICZelPropertyContainer& settings, ZelPropertyID 
 
 namespace {
 
-// Some become 0 or off: without a value, that of another layer or photo would count.
+// These are told as off in recipes of this mode. Of other hidden edits, as retouching, curves and colours, such a
+// recipe tells nothing: a photo that takes it over keeps its own.
+constexpr ZelPropertyID kSwitchedOff[] = {kZelPropertyColorMoireReduction, kZelPropertyDistortionCorrection,
+                                          kZelPropertyDiffractionCorrection, kZelPropertyRestorationAmount};
+constexpr ZelPropertyID kZeroed[] = {kZelPropertyHDRMode, kZelPropertyLinearTone, kZelPropertyPurpleFringeCorrection};
+
 void Hide(CZelPropertyContainer& layer, ZelPropertyID id) {
-  constexpr ZelPropertyID kZero[] = {kZelPropertyHDRMode, kZelPropertyLinearTone, kZelPropertyPurpleFringeCorrection};
-  constexpr ZelPropertyID kOff[] = {kZelPropertyColorMoireReduction, kZelPropertyDistortionCorrection,
-                                    kZelPropertyDiffractionCorrection, kZelPropertyRestorationAmount};
-  if (std::ranges::count(kZero, id) != 0) return layer.SetIfHeld(id, uint32_t{0});
-  if (id == kZelPropertyToneCurveRow) return layer.SetIfHeld(id, int16_t{0});
-  if (std::ranges::count(kOff, id) != 0) return layer.SetStateIfHeld(id, 0);
+  if (std::ranges::count(kSwitchedOff, id) != 0) return layer.SetStateIfHeld(id, 0);
+  if (std::ranges::count(kZeroed, id) != 0) return layer.SetIfHeld(id, uint32_t{0});
+  if (id == kZelPropertyToneCurveRow) return layer.SetIfHeld(id, int16_t{0});  // the same, in 16 bits
   layer.ResetIfHeld(id);
 }
 
@@ -115,8 +117,11 @@ void HideEditsInRecipe(CZelRecipe& recipe, const ZelLimitedModeState& mode) {
   for (const CZelProperty& setting : recipe.properties()) {
     if (!IsHiddenEdit(RuleOf(setting.id), mode)) continue;
     const bool wasNeverSet = !setting.value && setting.WasNeverSet();
-    Hide(recipe, setting.id);
-    if (wasNeverSet) recipe.ResetIfHeld(setting.id);  // told as such, and off if a host sets it later
+    if (!wasNeverSet) {
+      Hide(recipe, setting.id);
+    } else if (std::ranges::count(kSwitchedOff, setting.id) != 0) {  // stays never set, but off if a host sets it later
+      IfHeld(recipe.SetPropertyValue(setting.id, {.state = 0, .state2 = {}, .state3 = {}}, 0, nullptr));
+    }
   }
   HideLooksOrGamutTable(recipe, mode);
 }
@@ -125,6 +130,8 @@ ZelRef<CZelRecipe> WithoutHiddenEdits(CZelRecipe& recipe, uint32_t modelIndex) {
   const ZelLimitedModeState mode{.usesGamutTable = recipe.GetOr(prop::UseGamutTable, 0) != 0, .modelIndex = modelIndex};
   auto shown = MakeZel<CZelRecipe>();
   Check(shown->MergeFrom(&recipe));
+  // None is told as off, or the photo would lose its own, which count again after the mode. Looks and tables come
+  // along: hosts can choose them in the mode.
   for (const SettingRule& rule : kSettingRules)
     if (IsHiddenEdit(rule, mode)) shown->ResetIfHeld(rule.id);
   return shown;
