@@ -160,7 +160,7 @@ ZelError BringIntoOrder(PhotoState& photo) {
   DropWhatTheFileCannotHave(photo);
   ApplyFocalLengthFraction(photo);
   ApplyShotSetting(photo);
-  FitOwnRetouching(photo, memory);
+  FitPastedRetouching(photo, memory);
   DropHistoriesOfOtherSizes(memory, photo.parse.get());
 
   if (const ZelError error = ConvertTrimming(photo, stored); error != kZelError_None) return error;

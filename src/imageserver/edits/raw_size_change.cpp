@@ -2,18 +2,24 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "base/fpoint.h"
-#include "camera/raw_levels.h"
 #include "imageserver/as_shot/at_capture_recipe.h"
 #include "imageserver/edits/file_at_raw_size.h"
 #include "imageserver/rules/file_rules.h"
 #include "imageserver/rules/retouch_settings.h"
 #include "property/retouching/stamp_scaling.h"
-#include "retouch/parts/part_groups.h"
+#include "property/setting_rules.h"
 #include "run/geometry/trimming.h"
 
 namespace zel {
+
+// Edits are always scaled from the form in which they were made, so that going back to a size loses nothing to
+// rounding. The photo keeps this first form beside the scaled one, in `kept.rescaledEdits`. A scaled edit that was
+// changed since is not found there, and counts as a first form itself.
+
+// ---- the trimming ----
 
 void ClampTrimRect(tagZelRect& rect, tagZelSize size) {
   const auto clampAxis = [](int32_t& start, int32_t& length, uint32_t limit) {
@@ -30,96 +36,109 @@ namespace {
 
 bool IsSame(const ZelGeometryParam& a, const ZelGeometryParam& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
 
-// Histories are the same only if a redo brings the same back.
-bool IsSame(CZelCopyStampHistoryData& a, CZelCopyStampHistoryData& b) {
-  uint32_t equal = 0;
-  return a.type() == b.type() && a.IsEqual(b, &equal) == kZelError_None && equal != 0 &&
-         std::ranges::equal(a.records(), b.records(), IsSameCopyStampInfo);
-}
-
-// Edits are always scaled from their first form, so that going back to a size loses nothing to rounding.
-ZelRef<CZelCopyStampHistoryData> FirstForm(const ZelRescaledEdits& kept, CZelCopyStampHistoryData& current) {
-  const auto change = std::find_if(kept.histories.rbegin(), kept.histories.rend(),  // of equal results the last counts
-                                   [&](const auto& earlier) { return IsSame(*earlier.after, current); });
-  return change != kept.histories.rend() ? change->before : ZelRef<CZelCopyStampHistoryData>::Retain(&current);
-}
-
-void KeepFirstForms(ZelRescaledEdits& kept, const ZelRescaledEdits& scaled) {
-  const auto isScaledAgain = [&](const auto& earlier) {
-    return std::ranges::any_of(scaled.histories, [&](const auto& now) { return IsSame(*earlier.after, *now.after); });
-  };
-  std::erase_if(kept.histories, isScaledAgain);  // else each reading of the file would add to them
-  kept.histories.insert(kept.histories.end(), scaled.histories.begin(), scaled.histories.end());
-  if (scaled.trimming) kept.trimming = scaled.trimming;
-}
-
-// Brings edits to the size that the photo has now.
-struct EditScaling {
-  const PhotoState& photo;
-  const ZelRescaledEdits& kept;  // what earlier ones did
-  const tagZelSize size = ZelHistorySizeOf(photo.parse.get());
-  ZelRescaledEdits scaled = {};  // what this one does
-
-  void ScaleTrimming();
-  void ScaleRetouching(CZelRecipe& recipe);
-  void ScaleHistory(CZelRecipe& recipe, ZelPropertyID id);
-};
-
-void EditScaling::ScaleTrimming() {
+// To the size that the photo has now, like all below. `rescaled` takes down what was done, for the next change.
+void ScaleTrimming(const PhotoState& photo, ZelRescaledEdits& rescaled) {
   CZelRecipe& memory = *photo.memory;
+  const tagZelSize size = ZelHistorySizeOf(photo.parse.get());
   ZelGeometryParam current;
   ZelInitGeometryParam(&current);
   const bool isSet = CZelCombinedRecipe(photo.recipes()).ReadRecord(prop::GeometryRecord, &current);
   if (!isSet || current.valid != 1 || IsSameIntPair(current.baseSize, size)) return;
 
-  const bool wasScaled = kept.trimming && IsSame(kept.trimming->after, current);
-  const ZelGeometryParam& before = wasScaled ? kept.trimming->before : current;
-  const bool edited = wasScaled ? kept.trimming->edited : memory.HasValue(prop::GeometryRecord);
-  const bool isBackAtFirstSize = IsSameIntPair(before.baseSize, size);
+  const auto& earlier = photo.kept.rescaledEdits.trimming;
+  const bool wasScaled = earlier && IsSame(earlier->scaled, current);
+  const ZelGeometryParam& first = wasScaled ? earlier->first : current;
+  const bool edited = wasScaled ? earlier->edited : memory.HasValue(prop::GeometryRecord);
+  const bool isBackAtFirstSize = IsSameIntPair(first.baseSize, size);
   if (isBackAtFirstSize) {
-    if (edited) return IfHeld(memory.WriteRecord(prop::GeometryRecord, before));
+    if (edited) return IfHeld(memory.WriteRecord(prop::GeometryRecord, first));
     return memory.ResetIfHeld(prop::GeometryRecord);  // it came from the file, which still has it
   }
 
-  ZelGeometryParam after = before;
-  if (ZelRescaleGeometryParam(size, &after) != kZelError_None) return;
-  const tagZelSize& rotated = after.rotatedSize;  // the rectangle lies in the picture as it is turned
-  if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(after.rect, rotated);
-  scaled.trimming = ZelRescaledEdits::Trimming{before, after, edited};
-  IfHeld(memory.WriteRecord(prop::GeometryRecord, after));  // hosts see a saved one as an edit from now on
+  ZelGeometryParam scaled = first;
+  if (ZelRescaleGeometryParam(size, &scaled) != kZelError_None) return;
+  const tagZelSize& rotated = scaled.rotatedSize;  // the rectangle lies in the picture as it is turned
+  if (rotated.width != 0 && rotated.height != 0) ClampTrimRect(scaled.rect, rotated);
+  rescaled.trimming = ZelRescaledEdits::Trimming{first, scaled, edited};
+  IfHeld(memory.WriteRecord(prop::GeometryRecord, scaled));  // hosts see a saved one as an edit from now on
 }
 
-void EditScaling::ScaleRetouching(CZelRecipe& recipe) {
+// ---- retouching ----
+
+using History = CZelCopyStampHistoryData;
+
+constexpr bool IsOfRetouching(const SettingRule& rule) {
+  return rule.group == kZelPropertyGroup_Retouching || rule.group == kZelPropertyGroup_PartAdjustment;
+}
+constexpr auto& kRetouching = kSettingsWhere<&IsOfRetouching>;  // the histories, and their switches
+
+bool Fits(const History& history, const tagZelSize& size) {
+  const uint32_t width = history.imageSize().width;  // in which all sizes of a photo differ
+  return width == size.width || width == 0;          // older files do not tell it
+}
+
+// Histories are the same only if a redo brings the same back.
+bool IsSame(History& a, History& b) {
+  uint32_t equal = 0;
+  return a.type() == b.type() && a.IsEqual(b, &equal) == kZelError_None && equal != 0 &&
+         std::ranges::equal(a.records(), b.records(), IsSameCopyStampInfo);
+}
+
+ZelRef<History> FirstFormOf(const ZelRescaledEdits& earlier, History& current) {
+  for (const auto& history : earlier.histories)
+    if (IsSame(*history.scaled, current)) return history.first;
+  return ZelRef<History>::Retain(&current);
+}
+
+void ScaleRetouching(const PhotoState& photo, CZelRecipe& recipe, ZelRescaledEdits& rescaled) {
+  const tagZelSize size = ZelHistorySizeOf(photo.parse.get());
   if (size.width == 0 || size.height == 0) return;
-  ScaleHistory(recipe, kZelPropertyCopyStampHistory);
-  ScaleHistory(recipe, kZelPropertyDustDeleteHistory);
-  for (const ZelPropertyID group : kZelPartAdjustmentHistories) ScaleHistory(recipe, group);
-}
-
-void EditScaling::ScaleHistory(CZelRecipe& recipe, ZelPropertyID id) {
-  auto* current = recipe.GetObject<CZelCopyStampHistoryData>(id);
-  // All sizes of a photo differ in their widths.
-  if (!current || current->imageSize().width == 0 || current->imageSize().width == size.width) return;
-  const ZelRef<CZelCopyStampHistoryData> before = FirstForm(kept, *current);
-  const bool isBackAtFirstSize = before->imageSize().width == size.width;
-  if (isBackAtFirstSize) return IfHeld(recipe.SetPropertyValue(id, {}, 0, before.get()));
-  const ZelRef<CZelCopyStampHistoryData> after = ScaleStampHistory(*before, size);
-  after->SetCoordinateScale(ZelGetRawSizeScale256(photo.facts.rawSizeCode));
-  if (recipe.SetPropertyValue(id, {}, 0, after.get()) == kZelError_None) scaled.histories.push_back({before, after});
+  for (const ZelPropertyID id : kRetouching) {
+    auto* current = recipe.GetObject<History>(id);
+    if (!current || Fits(*current, size)) continue;
+    const ZelRef<History> first = FirstFormOf(photo.kept.rescaledEdits, *current);
+    const bool isBackAtFirstSize = Fits(*first, size);
+    const ZelRef<History> now = isBackAtFirstSize ? first : ScaleStampHistory(*first, size);
+    IfHeld(recipe.SetPropertyValue(id, {}, 0, now.get()));
+    if (isBackAtFirstSize) continue;
+    // Once only: a file that is read again brings the same.
+    std::erase_if(rescaled.histories, [&](const auto& history) { return IsSame(*history.scaled, *now); });
+    rescaled.histories.push_back({first, now});
+  }
 }
 
 }  // namespace
+
+void FitSavedRetouching(PhotoState& photo) {
+  if (!photo.file || !SupportsReducedRawSizes(photo.facts)) return;
+  ZelRescaledEdits rescaled = photo.kept.rescaledEdits;  // with the edits of the host, which stay as they are
+  ScaleRetouching(photo, *photo.file, rescaled);
+  photo.kept.rescaledEdits = std::move(rescaled);
+}
+
+void FitPastedRetouching(const PhotoState& photo, CZelRecipe& recipe) {
+  if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return;
+  const tagZelSize size = ZelHistorySizeOf(photo.parse.get());
+  for (const ZelPropertyID id : kRetouching) {
+    const auto* history = recipe.GetObject<History>(id);
+    if (!history || !IsSizeOfPhoto(photo, history->imageSize()) || Fits(*history, size)) continue;
+    // From the form that it has: the photo knows no first one of what was made elsewhere.
+    IfHeld(recipe.SetPropertyValue(id, {}, 0, ScaleStampHistory(*history, size).get()));
+  }
+}
+
+// ---- the size of the photo ----
 
 ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code) {
   if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return kZelError_None;
   const bool isOtherSize = code != photo.facts.rawSizeCode;
   if (const ZelError error = DescribeFileAtRawSize(photo, code); error != kZelError_None) return error;
-  EditScaling scaling{photo, photo.kept.rescaledEdits};
-  scaling.ScaleTrimming();
+  // At another size all edits are scaled, and listed anew. At the same one most fit already, and stay listed.
+  ZelRescaledEdits rescaled = isOtherSize ? ZelRescaledEdits{} : photo.kept.rescaledEdits;
+  ScaleTrimming(photo, rescaled);
   for (CZelRecipe* recipe : {photo.memory.get(), photo.file.get()})
-    if (recipe) scaling.ScaleRetouching(*recipe);
-  if (isOtherSize) photo.kept.rescaledEdits = {};  // first forms that still count are in `scaled` too
-  KeepFirstForms(photo.kept.rescaledEdits, scaling.scaled);
+    if (recipe) ScaleRetouching(photo, *recipe, rescaled);
+  photo.kept.rescaledEdits = std::move(rescaled);
   SetupAtCaptureRecipe(photo);
   return kZelError_None;
 }
@@ -135,39 +154,13 @@ void ChooseFullRawSize(PhotoState& photo) {
 }
 
 void ShowFileAtRawSize(PhotoState& photo, uint32_t code) {
-  if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return;
+  if (!photo.parse || !SupportsReducedRawSizes(photo.facts) || code == photo.facts.rawSizeCode) return;
   IfPossible(Guarded([&] {
     Check(DescribeFileAtRawSize(photo, code));
     SetupAtCaptureRecipe(photo);
     FitSavedRetouching(photo);
     return kZelError_None;
   }));
-}
-
-void FollowRawSize(PhotoState& photo, const ZelLayers& settings) {
-  if (!SupportsReducedRawSizes(photo.facts)) return;
-  const uint32_t code = CZelCombinedRecipe(settings).GetOr(prop::RawSizeCode, kFullRawSize);
-  if (code != photo.facts.rawSizeCode) ShowFileAtRawSize(photo, code);
-}
-
-void FitSavedRetouching(PhotoState& photo) {
-  if (!photo.file || !SupportsReducedRawSizes(photo.facts)) return;
-  EditScaling scaling{photo, photo.kept.rescaledEdits};
-  scaling.ScaleRetouching(*photo.file);
-  KeepFirstForms(photo.kept.rescaledEdits, scaling.scaled);
-}
-
-void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe) {
-  if (!photo.parse || !SupportsReducedRawSizes(photo.facts)) return;
-  const ZelRescaledEdits none;  // it came with settings from elsewhere, so this photo has not scaled it before
-  EditScaling scaling{photo, none};
-  const auto fit = [&](ZelPropertyID id) {
-    const auto* history = recipe.GetObject<CZelCopyStampHistoryData>(id);
-    if (history && IsSizeOfPhoto(photo, history->imageSize())) scaling.ScaleHistory(recipe, id);
-  };
-  fit(kZelPropertyCopyStampHistory);
-  fit(kZelPropertyDustDeleteHistory);
-  std::ranges::for_each(kZelPartAdjustmentHistories, fit);
 }
 
 }  // namespace zel

@@ -1,27 +1,23 @@
-// Trimming and retouching are measured in pixels, and follow the RAW size that their photo develops at.
+// A photo goes to another RAW size. Its trimming and retouching are measured in pixels, and have to fit.
 #pragma once
 
 #include "imageserver/state/photo_state.h"
 
 namespace zel {
 
-// For a photo that goes to another size with the edits that it has: all of them are scaled.
+// ---- the host's edits were made at the size before: they are scaled ----
 ZelError ApplyRawSizeChange(PhotoState& photo, uint32_t code);
-// The same where the size only follows another change, which must not fail for it.
-void TryRawSizeChange(PhotoState& photo, uint32_t code);
-// The same for settings that exist at the full size only.
-void ChooseFullRawSize(PhotoState& photo);
+void TryRawSizeChange(PhotoState& photo, uint32_t code);  // with another change, which must not fail for it
+void ChooseFullRawSize(PhotoState& photo);                // for a setting that exists at that size only
 
-// For a photo whose host has no edits left, or has made them for this size: before the file was read, or in a recipe
-// that replaced all others. Only the saved retouching is scaled.
+// ---- the host has no edits, or has made them for the new size: only the saved retouching is scaled ----
 void ShowFileAtRawSize(PhotoState& photo, uint32_t code);
-// The same at the size that the settings choose.
-void FollowRawSize(PhotoState& photo, const ZelLayers& settings);
 
-// Fits the saved retouching to the size of the photo. It was made at the size that was saved with it.
+// ---- edits that were made at another size come to a photo ----
+// The saved retouching, once it was read from the file.
 void FitSavedRetouching(PhotoState& photo);
-// Does so with retouching that came with settings from elsewhere, if it was made at a size that this photo can have.
-void FitOwnRetouching(const PhotoState& photo, CZelRecipe& recipe);
+// Retouching in a recipe that the host has pasted, where it was made at a size that this photo can have.
+void FitPastedRetouching(const PhotoState& photo, CZelRecipe& recipe);
 // Brings a trimming rectangle into a picture of this size.
 void ClampTrimRect(tagZelRect& rect, tagZelSize size);
 

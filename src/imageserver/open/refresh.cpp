@@ -60,7 +60,8 @@ ZelError Update(PhotoState& photo, bool otherFrame) {
   if (otherFrame)  // which says other things about itself, also where the mode stays the same
     DescribeFileForMode(photo, CZelCombinedRecipe(photo.layers()).GetOr(prop::HDRMode, 0));
   UpdateShotSetting(photo);
-  FollowRawSize(photo, photo.layers());  // edits made before the file was read are meant for this size
+  // Edits made before the file was read are meant for this size.
+  ShowFileAtRawSize(photo, CZelCombinedRecipe(photo.layers()).GetOr(prop::RawSizeCode, kFullRawSize));
   const ZelError error = Guarded([&] { return NormalizeMemoryRecipe(photo); });
   DropSettingsThatDoNotFit(photo);
   // Without its stored settings a picture would be wrong. Where the folder that held them was deleted, the photo goes

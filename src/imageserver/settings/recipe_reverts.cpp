@@ -130,6 +130,6 @@ ZelError zel::RevertRecipeToLastSaved(PhotoState& photo) {
   photo.status.rereadFileRecipe |= StillHasItsFile(photo);
   uint32_t code = DefaultRawSizeCode(photo.facts);
   if (photo.file) code = photo.file->GetOr(prop::RawSizeCode, code);
-  if (code != photo.facts.rawSizeCode) ShowFileAtRawSize(photo, code);
+  ShowFileAtRawSize(photo, code);
   return kZelError_None;
 }

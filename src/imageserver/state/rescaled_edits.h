@@ -1,5 +1,5 @@
-// What the last change of the RAW size made of edits that are measured in pixels. Where nobody has touched the result,
-// the next change starts from the edits as they were before, so that going back to a size loses nothing to rounding.
+// The edits that were scaled to the RAW size of their photo, each with the form that it had at first: see
+// edits/raw_size_change.cpp.
 #pragma once
 
 #include <optional>
@@ -10,10 +10,10 @@
 
 struct ZelRescaledEdits {
   struct History {
-    zel::ZelRef<CZelCopyStampHistoryData> before, after;
+    zel::ZelRef<CZelCopyStampHistoryData> first, scaled;
   };
   struct Trimming {
-    ZelGeometryParam before, after;
+    ZelGeometryParam first, scaled;
     bool edited;  // by the host, not only in the file
   };
   std::vector<History> histories;
