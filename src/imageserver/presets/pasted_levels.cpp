@@ -46,12 +46,12 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   constexpr double kFull = 16383;  // levels always count on 14 bits; the bit depth beside them is that of the base
   const double base = kFull * exposureBase / (std::exp2(levels.bitDepth) - 1);
   const double lowest = std::exp2(LowestStop(base)) * base;
-  const double share = base / (kFull - lowest);  // so on the longest way the middle lies `base` above the lowest black
+  const double share = base / (kFull - lowest);  // between the widest levels the middle lies `base` above black
 
   double black = std::clamp(levels.level1, 0.0, kFull), white = std::clamp(levels.white, 0.0, kFull);
   const auto darkest = [&] { return black != 0 ? black : lowest; };  // a black of 0 stands for the lowest
   double middle = darkest() + share * (white - darkest());
-  if (white < kHalfStop * middle || white < kHalfStop * darkest()) {  // too near to white
+  if (white < kHalfStop * middle) {  // too near to white
     middle = white / kHalfStop;
     black = middle - (white - middle) * share / (1 - share);  // moves down
   }

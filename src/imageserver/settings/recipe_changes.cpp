@@ -52,19 +52,18 @@ ZelRef<CZelRecipe> WithoutRetouchingOfOthers(const PhotoState& photo, CZelRecipe
   return rest;
 }
 
-// What the camera recorded about its Looksets belongs to the photo. In another camera the slots of the owner hold other
-// ones: there a slot counts as the Lookset that it builds on.
+// What a camera recorded about its Looksets belongs to its photo: here that of this photo counts. The slots of another
+// camera's owner can hold other Looksets, which build on other built-in ones. Then the built-in one comes along.
 ZelRef<CZelRecipe> WithLooksetsOfThisPhoto(const PhotoState& photo, CZelRecipe& given) {
   if (!photo.facts.isRaw() || !photo.parse) return ZelRef<CZelRecipe>::Retain(&given);
   auto fitted = CloneOf(given);
   ResetAll(*fitted, {kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID, kZelPropertyNestedLooksetBaseID});
   if (!IsUserLookset(given.GetOr(prop::LooksetID, kNoLookset))) return fitted;
-  const auto baseThere = static_cast<uint32_t>(ZelResolveBaseLooksetId(&given));
-  // Without the bases of the other camera, reset above, this view finds those that this photo's file tells.
+
   CZelCombinedRecipe here(fitted.get(), nullptr, nullptr, photo.parse.get(), nullptr);
+  const auto baseThere = static_cast<uint32_t>(ZelResolveBaseLooksetId(&given));
   const auto baseHere = static_cast<uint32_t>(ZelResolveBaseLooksetId(&here));
-  const bool keepsSlot = baseHere == baseThere || !IsBuiltInLookset(baseThere);
-  if (keepsSlot) return fitted;
+  if (baseThere == baseHere || !IsBuiltInLookset(baseThere)) return fitted;
   fitted->SetIfHeld(prop::LooksetID, baseThere);
   if (ZelPresetBlock block{}; given.ReadRecord(kZelPropertyPresetBlockUser, &block))
     IfHeld(fitted->WriteRecord(ZelLooksetPropertyId(baseThere), block));
@@ -124,7 +123,8 @@ ZelPropertyID BlockOfChosenLookset(ICZelPropertyContainer& settings) {
   return ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kLooksetAsShot));
 }
 
-// For ReplaceRecipe. Where the recipe has no such block, the photo's own takes what the recipe has differently.
+// For ReplaceRecipe, where all edits are those of the recipe now. If it has no block for the chosen Lookset, that as
+// shot is used, and takes what the recipe has differently.
 void WriteLooksetOfReplacement(PhotoState& photo, CZelRecipe& recipe) {
   CZelCombinedRecipe view(photo.recipes());
   const ZelPropertyID blockId = BlockOfChosenLookset(view);
@@ -134,8 +134,9 @@ void WriteLooksetOfReplacement(PhotoState& photo, CZelRecipe& recipe) {
     if (ChangedBlock(block, recipe, id)) WriteAsByHost(photo, recipe, id);
 }
 
-// For SetRecipe. Hosts expect the recipe's levels and sharpness in all Looksets. Tone and colour that the chosen one
-// has already are left out: they would only replace those of the Lookset as shot, which were set in the camera.
+// For SetRecipe. Hosts expect the levels and the sharpness of the recipe in all Looksets. Tone and colour are written
+// only where the chosen Lookset has others: else the recipe would change nothing that shows, but take away what was set
+// in the camera for the Lookset as shot.
 void WriteLooksetOfMerged(PhotoState& photo, CZelRecipe& recipe) {
   CZelCombinedRecipe view(photo.recipes());
   ZelPresetBlock block;
@@ -143,8 +144,8 @@ void WriteLooksetOfMerged(PhotoState& photo, CZelRecipe& recipe) {
   for (const ZelPropertyID id : kLooksetSettings) {
     const bool isToneOrColour =
         ZelIsPresetParameterId(id) && id != kZelPropertyLevelRecord && RuleOf(id).group != kZelPropertyGroup_Sharpness;
-    const bool isThereAlready = hasBlock && !ChangedBlock(block, recipe, id);
-    if (!isToneOrColour || !isThereAlready) WriteAsByHost(photo, recipe, id);
+    if (isToneOrColour && hasBlock && !ChangedBlock(block, recipe, id)) continue;
+    WriteAsByHost(photo, recipe, id);
   }
 }
 
