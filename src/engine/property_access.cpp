@@ -95,13 +95,7 @@ ZelError ZelSetPropertyDataImpl(CZelObject& object, ZelPropertyID id, uint32_t i
   }
   auto* info = As<CZelProcessImageInfo>(&object);
   auto* recipe = info ? info->recipe.get() : As<CZelRecipe>(&object);
-  const uint32_t hdr = recipe ? recipe->GetOr(prop::HDRMode, 0) : 0;
-  const HeldBefore before = recipe ? HeldBefore(*recipe) : HeldBefore();
-  const ZelError error = object.SetPropertyData(id, index, size, data);
-  if (error != kZelError_None || !recipe) return error;
-  if (recipe->GetOr(prop::HDRMode, 0) != hdr) DropLevelsOfLooks(*recipe);
-  CarryAlongInRecipe(*recipe, id, before);
-  return error;
+  return recipe ? WriteIntoRecipe(*recipe, id, size, data) : object.SetPropertyData(id, index, size, data);
 }
 
 ZelError ZelGetPropertyStateImpl(CZelObject& object, ZelPropertyID id, uint32_t* state) {

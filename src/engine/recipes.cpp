@@ -80,19 +80,9 @@ ZelError CZelCore::SetRecipe(ZelHandle handle, ZelHandle targetHandle) {
   auto* info = As<CZelProcessImageInfo>(target);
   auto* other = As<CZelRecipe>(target);
   if (!info && !other) return kZelError_NotSupported;
-  if (info && !recipe) return info->ReplaceRecipe(nullptr);
-  HeldBefore before;
-  if (auto* held = info ? info->recipe.get() : other; held && recipe) {
-    before = HeldBefore(*held);
-    const uint32_t hdr = held->GetOr(prop::HDRMode, 0);
-    if (recipe->GetOr(prop::HDRMode, hdr) != hdr) DropLevelsOfLooks(*held);
-    const auto holds = [&](ZelPropertyID id) { return held->HasValue(id); };
-    if (std::ranges::any_of(kSettingsWith<PresetBlock>, holds)) recipe = OnlyWhatItNames(*recipe);
-  }
-  const ZelError error = info ? info->MergeRecipe(*recipe) : other->MergeFrom(recipe.get());
-  if (info) other = info->recipe.get();
-  if (error == kZelError_None && recipe) CarryAlongInRecipe(*other, *recipe, before);
-  return error;
+  if (!recipe) return info ? info->ReplaceRecipe(nullptr) : other->MergeFrom(nullptr);
+  if (info && !info->recipe) info->recipe = MakeZel<CZelRecipe>();
+  return MergeIntoRecipe(info ? *info->recipe : *other, *recipe);
 }
 
 ZelError CZelCore::ReplaceRecipe(ZelHandle handle, ZelHandle targetHandle) {

@@ -13,11 +13,6 @@ ZelError CZelProcessImageInfo::SetPropertyData(ZelPropertyID id, uint32_t index,
   return recipe ? recipe->SetPropertyData(id, index, size, data) : kZelError_DataMissing;
 }
 
-ZelError CZelProcessImageInfo::MergeRecipe(const CZelRecipe& other) {
-  if (!recipe) recipe = zel::MakeZel<CZelRecipe>();
-  return recipe->MergeFrom(&other);
-}
-
 ZelError CZelProcessImageInfo::ReplaceRecipe(const CZelRecipe* other) {
   auto fresh = zel::MakeZel<CZelRecipe>();
   const ZelError error = other ? fresh->MergeFrom(other) : kZelError_None;

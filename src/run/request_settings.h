@@ -22,8 +22,6 @@ class CZelProcessImageInfo : public CZelObject {
   // Changes the recipe of this request; 13 without one.
   ZelError SetPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data) override;
 
-  // Takes a recipe over into that of this request, which is made when there is none.
-  ZelError MergeRecipe(const CZelRecipe& recipe);
   // Starts again with an empty recipe and takes over the given one, if any. A refused recipe changes nothing.
   ZelError ReplaceRecipe(const CZelRecipe* recipe);
 

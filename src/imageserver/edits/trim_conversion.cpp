@@ -1,5 +1,7 @@
 #include "imageserver/edits/trim_conversion.h"
 
+#include <cstring>
+
 #include "property/image_area_record.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/trimming.h"
@@ -53,6 +55,23 @@ ZelError ConvertTrimming(PhotoState& photo, ICZelPropertyContainer& stored) {
     return error;
   photo.pending.convertGeometry = false;
   return kZelError_None;
+}
+
+void TellShapeAsShown(ICZelPropertyContainer& settingsOfPhoto, CZelRecipe& recipe) {
+  ZelGeometryParam record;
+  if (!settingsOfPhoto.ReadRecord(prop::GeometryRecord, &record)) return;
+  const auto orientation = static_cast<int32_t>(settingsOfPhoto.GetOr(prop::Orientation, 0));
+  ZelAspectRatio ratio{1, 1};
+  uint32_t aspect = recipe.GetOr(prop::AspectSetting, 0);
+  recipe.ReadRecord(prop::AspectRatio, &ratio);
+  if (!ZelSwapAspectForRotation(orientation, static_cast<int32_t>(record.orientation), &aspect, &ratio)) return;
+  record.orientation = static_cast<uint32_t>(orientation);
+  const auto put = [&](ZelPropertyID id, const auto& value) {
+    if (void* place = recipe.EditValue(id)) std::memcpy(place, &value, sizeof value);  // in place: it is no edit
+  };
+  put(kZelPropertyAspectSetting, aspect);
+  put(kZelPropertyAspectRatio, ratio);
+  put(kZelPropertyGeometryRecord, record);
 }
 
 }  // namespace zel

@@ -2,6 +2,7 @@
 
 #include "base/numbers.h"
 #include "property/looksets.h"
+#include "property/process_wide.h"
 
 namespace zel {
 
@@ -25,6 +26,15 @@ ZelPropertyID ZelLooksetPropertyId(uint32_t lookset) {
   for (const auto& known : kBlocks)
     if (known.lookset == lookset) return known.block;
   return static_cast<ZelPropertyID>(0);
+}
+
+ZelPropertyID BlockOfChosenLookset(ICZelPropertyContainer& settings) {
+  return ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kLooksetAsShot));
+}
+
+std::vector<ZelPropertyID> BlocksToWrite(ICZelPropertyContainer& settings) {
+  if (ZelGetSettingsPerLookset() != 0) return {BlockOfChosenLookset(settings)};
+  return {kSettingsWith<PresetBlock>.begin(), kSettingsWith<PresetBlock>.end()};
 }
 
 bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID id, ZelPresetBlock* block) {

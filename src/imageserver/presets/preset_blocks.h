@@ -9,6 +9,10 @@ namespace zel {
 // The id of the preset block of a Lookset, one for all user Looksets: a shot has at most one of them. 0 for numbers
 // that are none, and for nested Looksets, which have no block.
 ZelPropertyID ZelLooksetPropertyId(uint32_t lookset);
+// That of the chosen Lookset; without a choice, of the one as shot.
+ZelPropertyID BlockOfChosenLookset(ICZelPropertyContainer& settings);
+// Those that take a setting of the chosen Lookset: all, unless each Lookset keeps its own settings.
+std::vector<ZelPropertyID> BlocksToWrite(ICZelPropertyContainer& settings);
 
 // `id` is that of the block. False for 0 and for one that the settings lack: `block` is then 0 but for the default
 // levels. Where a stored record is shorter than a block, the rest is filled up in the same way.

@@ -119,10 +119,6 @@ constexpr bool IsChosenWithLookset(const SettingRule& rule) {
 }
 constexpr auto& kLooksetSettings = kSettingsWhere<&IsChosenWithLookset>;
 
-ZelPropertyID BlockOfChosenLookset(ICZelPropertyContainer& settings) {
-  return ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kLooksetAsShot));
-}
-
 // For ReplaceRecipe, where all edits are those of the recipe now. If it has no block for the chosen Lookset, that as
 // shot is used, and takes what the recipe has differently.
 void WriteLooksetOfReplacement(PhotoState& photo, CZelRecipe& recipe) {

@@ -1,5 +1,6 @@
-// Handing settings out, ready for use on other photos: values that belong to this file or camera are left out, and the
-// state of retouching is summed up.
+// Handing settings out. A host gives such a recipe to other photos, or back to the same one as an undo. What belongs to
+// this file or camera is left out, what others need to understand the rest is added, and the state of retouching is
+// summed up.
 #include <algorithm>
 
 #include "camera/model_groups.h"
@@ -9,6 +10,7 @@
 #include "core/arrays.h"
 #include "core/clone.h"
 #include "imageserver/edits/set_back.h"
+#include "imageserver/edits/trim_conversion.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/presets/hdr_presets.h"
 #include "imageserver/presets/preset_blocks.h"
@@ -20,7 +22,6 @@
 #include "imageserver/state/layer_values.h"
 #include "property/custom_preset.h"
 #include "property/looksets.h"
-#include "property/process_wide.h"
 #include "property/setting_rules.h"
 #include "run/lens_state.h"
 
@@ -45,17 +46,18 @@ void AddReferenceValues(PhotoState& photo, CZelRecipe& recipe) {
 
 class OutputRecipe {
  public:
+  // What the recipe does not hold counts as it was saved or shot. Hosts know that the other unsaved edits do not count.
   OutputRecipe(PhotoState& photo, CZelRecipe& recipe)
       : photo_(photo),
         recipe_(recipe),
-        view_(&recipe, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr) {}
+        withSaved_(&recipe, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr) {}
 
   // A camera's owner fills its user Looksets: under the same number another camera has another one.
   void AddWhatLooksetsBuildOn();
 
   // For a recipe that was made of whole layers.
   void TakeFromLooksetBlocks() {
-    for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe_, id, view_);
+    for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe_, id, withSaved_);
   }
 
   // Makes the recipe ready for other photos.
@@ -65,9 +67,8 @@ class OutputRecipe {
     AddWhatLooksetsBuildOn();
     AddFactsForPaste();
     AddReferenceValues(photo_, recipe_);
-    FitDistortionMode();
-    DropHiddenLensSettings();
-    DropHiddenTone();
+    DropWhatHasNoUse();
+    FitHiddenSettings();
     SumUpRetouching();
     if (!SupportsReducedRawSizes(photo_.facts)) Reset(prop::RawSizeCode);
     if (recipe_.GetOr(prop::HDRMode, 0) == 1)
@@ -86,15 +87,13 @@ class OutputRecipe {
   void DropWhatLimitedModeHides();
   void AddTablesOfUserLookset();
   void AddFactsForPaste();
-  void FitDistortionMode();
-  void DropHiddenLensSettings();
-  void DropHiddenTone();
+  void DropWhatHasNoUse();
+  void FitHiddenSettings();
   void SumUpRetouching();
 
   PhotoState& photo_;
   CZelRecipe& recipe_;
-  // The recipe. Hosts know that what it does not hold counts as it was saved or shot, whatever the unsaved edits say.
-  CZelCombinedRecipe view_;
+  CZelCombinedRecipe withSaved_;
 };
 
 void OutputRecipe::DropWhatLimitedModeHides() {
@@ -121,7 +120,7 @@ void OutputRecipe::AddTablesOfUserLookset() {
   const auto name = blob(kZelPropertyUserLooksetName);
   const auto first = blob(kZelPropertyUserLooksetGridSRGB), second = blob(kZelPropertyUserLooksetGridOther);
   uint32_t base = 0;  // the built-in Lookset on which it builds
-  if (!name || !first || !second || ZelResolveLooksetId(&view_, &base) != kZelError_None) return;
+  if (!name || !first || !second || ZelResolveLooksetId(&withSaved_, &base) != kZelError_None) return;
   const auto custom = MakeZel<CZelCustomLKData>();
   custom->version = 1;  // made of the blocks below, without a preset file; the tone block holds the base Lookset
   custom->name = name;
@@ -132,7 +131,7 @@ void OutputRecipe::AddTablesOfUserLookset() {
   custom->tables[1] = second;
   recipe_.SetObjectIfHeld(kZelPropertyCustomLookset, custom.get());
   ZelPresetBlock block{};
-  if (view_.ReadRecord(kZelPropertyPresetBlockUser, &block)) recipe_.SetIfHeld(prop::PresetBlockCustom, block);
+  if (withSaved_.ReadRecord(kZelPropertyPresetBlockUser, &block)) recipe_.SetIfHeld(prop::PresetBlockCustom, block);
 }
 
 void OutputRecipe::AddWhatLooksetsBuildOn() {
@@ -145,58 +144,54 @@ void OutputRecipe::AddWhatLooksetsBuildOn() {
 }
 
 void OutputRecipe::AddFactsForPaste() {
+  // One mode corrects distortion by a focal length. Another lens takes the fraction of its range, an undo the length.
+  constexpr uint32_t kModeWithFocalLength = 1;
   double fraction = 0;
-  if (recipe_.HasValue(prop::FocalLengthOverride) &&
-      ReadValue(photo_, prop::FocalLengthOverrideFraction, &fraction) == kZelError_None)
+  if (!photo_.facts.hasDistortionModes || withSaved_.GetOr(prop::DistortionMode, kNoValue) != kModeWithFocalLength) {
+    Reset(prop::FocalLengthOverrideFraction);
+  } else if (recipe_.HasValue(prop::FocalLengthOverride) &&
+             ReadValue(photo_, prop::FocalLengthOverrideFraction, &fraction) == kZelError_None) {
     recipe_.SetIfHeld(prop::FocalLengthOverrideFraction, fraction);
+  }
   recipe_.SetIfHeld(prop::PastedExposureBase, photo_.parse->GetOr(prop::ExposureBase, 1200));
   uint32_t step = 0;
   if (photo_.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe_.SetIfHeld(prop::PastedUsesKTOStep, step);
   if (ZelIsGen100GroupModel(photo_.facts.modelID)) recipe_.SetIfHeld(prop::PastedOffersToneCurveRow, 1);
 }
 
-void OutputRecipe::FitDistortionMode() {
-  if (!photo_.facts.hasDistortionModes) return Reset(prop::DistortionMode, prop::FocalLengthOverrideFraction);
-  // A recipe that holds the correction too keeps its mode: an undo has to bring back both.
-  const bool isOffOutsideRecipe =
-      view_.StateOf(prop::DistortionCorrection) == 0 && !recipe_.HasValue(prop::DistortionCorrection);
-  if (isOffOutsideRecipe && recipe_.HasValue(prop::DistortionMode))
-    recipe_.SetIfHeld(prop::DistortionMode, 0);  // not taken out: hosts know it so
-  // The fraction was added for a paste (AddFactsForPaste). An undo takes the length itself, which stays.
-  constexpr uint32_t kModeWithFocalLength = 1;
-  if (isOffOutsideRecipe || view_.GetOr(prop::DistortionMode, kNoValue) != kModeWithFocalLength)
-    Reset(prop::FocalLengthOverrideFraction);
+void OutputRecipe::DropWhatHasNoUse() {
+  if (!photo_.facts.hasDistortionModes) Reset(prop::DistortionMode);
+  if (!OffersDiffractionCorrection(photo_)) Reset(prop::DiffractionCorrection);
+  if (!HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
+  // Some cameras record tone tables for their Lookset as shot: beside them linear tone does nothing.
+  if (IsAsShotPresetSelected(photo_.facts, withSaved_)) Reset(prop::LinearTone);
 }
 
-void OutputRecipe::DropHiddenLensSettings() {
-  // Restoration takes these faults out too. A recipe that holds both keeps both, for an undo.
-  const bool restorationHidesOthers =
-      !recipe_.HasValue(prop::RestorationAmount) && ZelIsCVXEnabled(view_, *photo_.parse);
-  if (restorationHidesOthers)
+// Some settings leave others without effect. A recipe that holds both keeps the others as they are: they stay hidden
+// wherever it goes, and an undo needs them. A recipe of the others alone tells what this photo shows of them: 0 or off.
+// Left out are only the corrections that restoration hides, as it does their work, and the choice of a reference
+// picture for automatic brightness.
+void OutputRecipe::FitHiddenSettings() {
+  if (!recipe_.HasValue(prop::DistortionCorrection) && withSaved_.StateOf(prop::DistortionCorrection) == 0) {
+    if (recipe_.HasValue(prop::DistortionMode)) recipe_.SetIfHeld(prop::DistortionMode, 0);
+    Reset(prop::FocalLengthOverrideFraction);
+  }
+  if (!recipe_.HasValue(prop::RestorationAmount) && ZelIsCVXEnabled(withSaved_, *photo_.parse))
     Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue,
           prop::DiffractionCorrection);
-  if (!OffersDiffractionCorrection(photo_)) Reset(prop::DiffractionCorrection);
-}
-
-// Linear tone leaves automatic brightness and some settings of the Lookset without effect. Some cameras record tone
-// tables for their Lookset as shot: there the tables do that, and linear tone does nothing.
-void OutputRecipe::DropHiddenTone() {
-  // The reference picture is for automatic brightness only. A recipe that holds both keeps both, for an undo.
-  const bool isOffOutsideRecipe = view_.StateOf(prop::AutoBrightness) == 0 && !recipe_.HasValue(prop::AutoBrightness);
-  if (isOffOutsideRecipe || !HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
-  const bool usesLooksetOfShot = IsAsShotPresetSelected(photo_.facts, view_);
-  if (usesLooksetOfShot) Reset(prop::LinearTone);
-  const Property<uint32_t> tone = usesLooksetOfShot ? prop::CameraToneTables : prop::LinearTone;
-  const bool hidesOthers = view_.GetOr(tone, 0) == 1 && !recipe_.HasValue(tone);
-  if (!hidesOthers) return;
-  if (recipe_.HasValue(prop::AutoBrightness)) recipe_.SetStateIfHeld(prop::AutoBrightness, 0);
-  // What the recipe does not hold gets no 0, which would replace the value of another photo.
-  for (const Property<double> hidden : {prop::LooksetContrast, prop::Shadow, prop::Highlight})
-    if (recipe_.HasValue(hidden)) recipe_.SetIfHeld(hidden, 0.0);
+  if (!recipe_.HasValue(prop::AutoBrightness) && withSaved_.StateOf(prop::AutoBrightness) == 0)
+    Reset(prop::UseLiraReference);
+  const bool hasCameraTables = IsAsShotPresetSelected(photo_.facts, withSaved_);  // which take the place of linear tone
+  const Property<uint32_t> tone = hasCameraTables ? prop::CameraToneTables : prop::LinearTone;
+  if (!recipe_.HasValue(tone) && withSaved_.GetOr(tone, 0) == 1) {
+    if (recipe_.HasValue(prop::AutoBrightness)) recipe_.SetStateIfHeld(prop::AutoBrightness, 0);
+    for (const Property<double> hidden : {prop::LooksetContrast, prop::Shadow, prop::Highlight})
+      if (recipe_.HasValue(hidden)) recipe_.SetIfHeld(hidden, 0);
+  }
 }
 
 void OutputRecipe::SumUpRetouching() {
-  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(view_, photo_.parse.get());
+  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(withSaved_, photo_.parse.get());
   // Only a recipe with retouching tells whether that is on. One of other settings would switch on what another photo
   // has switched off.
   if (recipe_.HasValue(prop::CopyStampActive) || recipe_.HasValue(kZelPropertyCopyStampHistory))
@@ -215,9 +210,8 @@ void AddOtherLooksets(const PhotoState& photo, CZelRecipe& recipe) {
   const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
   if (!held(kZelPropertyLooksetID) && std::ranges::none_of(kSettingsWith<PresetBlock>, held)) return;
   CZelCombinedRecipe view(photo.recipes());
-  const ZelPropertyID inUse = ZelLooksetPropertyId(view.GetOr(prop::LooksetID, kLooksetAsShot));
-  for (const ZelPropertyID id : kSettingsWith<PresetBlock>)
-    if (!held(id) && (ZelGetSettingsPerLookset() == 0 || id == inUse)) view.CopyIfHeld(recipe, id);
+  for (const ZelPropertyID id : BlocksToWrite(view))
+    if (!held(id)) view.CopyIfHeld(recipe, id);
 }
 
 // Before anything is added: what a recipe holds would else pass for settings of this photo's kind.

@@ -1,59 +1,39 @@
-// Recipes that a host changes without a photo. Some settings count through another value of the same recipe: the
-// sliders through the tone curve, and those of a Lookset through its preset block. A photo keeps both in step; here
-// recipes do, also when a setting is taken out. Photos use some of this for the recipes that they hand out.
+// A host changes a recipe that no photo has: it writes a setting, merges another recipe, or takes a setting out. Other
+// settings follow, as they do in a photo: the tone curve and its sliders (brightness and contrast) follow each other,
+// and the preset blocks follow the settings of the Lookset (recipe_looksets.cpp).
 #include <algorithm>
 #include <cmath>
-#include <cstring>
+#include <vector>
 
 #include "colour/curves/curve_sliders.h"
-#include "core/clone.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/settings/recipes.h"
 #include "imageserver/state/layer_values.h"
-#include "property/looksets.h"
 #include "property/process_wide.h"
-#include "property/setting_rules.h"
 #include "retouch/parts/part_groups.h"
-#include "run/geometry/trimming.h"
 
 using namespace zel;
 
 namespace {
+
+struct HeldBefore {  // what a recipe held before the host changed it
+  explicit HeldBefore(CZelRecipe& recipe)
+      : hdrMode(recipe.GetOr(prop::HDRMode, 0)),
+        lookset(recipe.GetOr(prop::LooksetID, kLooksetAsShot)),
+        brightness(recipe.TryGet(prop::ToneCurveBrightness)),
+        contrast(recipe.TryGet(prop::ToneCurveContrast)) {}
+  const uint32_t hdrMode, lookset;
+  const std::optional<double> brightness, contrast;  // of the tone curve
+};
+
+bool Contains(std::span<const ZelPropertyID> ids, ZelPropertyID id) { return std::ranges::count(ids, id) != 0; }
 
 void WriteHeldSliders(CZelRecipe& recipe, ZelCurveSliders sliders) {
   if (recipe.HasValue(prop::ToneCurveBrightness)) recipe.SetIfHeld(prop::ToneCurveBrightness, sliders.brightness);
   if (recipe.HasValue(prop::ToneCurveContrast)) recipe.SetIfHeld(prop::ToneCurveContrast, sliders.contrast);
 }
 
-// The host has written sliders of the tone curve, and the curve follows. `isWritten` tells for an id whether the host
-// has written that setting.
-template <class IsWritten>
-void MoveCurve(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
-  ZelToneCurveSet curves{};
-  if (!recipe.ReadRecord(prop::ToneCurveSet, &curves)) return;
-  const ZelCurveSliders ofCurve = ZelCurveOnSliders::Of({}, curves.master);
-  const bool standsForSliders = ofCurve != ZelCurveSliders{};
-  // Where the sliders stood before. One that the recipe did not hold stood where the curve has it.
-  ZelCurveSliders shown{before.brightness.value_or(ofCurve.brightness), before.contrast.value_or(ofCurve.contrast)};
-  if (!recipe.curveOnSliders) recipe.curveOnSliders = std::make_shared<ZelCurveOnSliders>();
-  const auto move = [&](Property<double> id, double ZelCurveSliders::*slider, bool wasSliderHeld) {
-    if (!isWritten(id)) return;
-    const double value = recipe.GetOr(id, 0);
-    // The first value of a slider does not move a curve that already stands there, to within two steps: a host that
-    // restores its settings one by one writes the moved curve first, and then its sliders.
-    if (!wasSliderHeld && standsForSliders && std::abs(value - ofCurve.*slider) <= 2) {
-      shown.*slider = value;
-    } else {
-      shown = recipe.curveOnSliders->Move(shown, slider, value, curves.master);
-    }
-  };
-  move(prop::ToneCurveBrightness, &ZelCurveSliders::brightness, before.brightness.has_value());
-  move(prop::ToneCurveContrast, &ZelCurveSliders::contrast, before.contrast.has_value());
-  IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
-  WriteHeldSliders(recipe, shown);
-}
-
-// The host has written the tone curve, and its sliders follow.
+// After the host has written the curve.
 void MoveSliders(CZelRecipe& recipe) {
   ZelToneCurveSet curves{};
   if (!recipe.ReadRecord(prop::ToneCurveSet, &curves)) return;
@@ -63,136 +43,97 @@ void MoveSliders(CZelRecipe& recipe) {
   WriteHeldSliders(recipe, ZelCurveOnSliders::Of(shown, curves.master));
 }
 
-void WriteIntoBlocks(CZelRecipe& recipe, ZelPropertyID id) {
-  for (const uint32_t lookset : ZelPresetTargetList(recipe.GetOr(prop::LooksetID, kLooksetAsShot))) {
-    const ZelPropertyID place = ZelLooksetPropertyId(lookset);
-    ZelPresetBlock block;
-    if (!ReadPresetBlock(recipe, place, &block)) continue;
-    if (const auto changed = ChangedBlock(block, recipe, id)) IfHeld(recipe.WriteRecord(place, *changed));
-  }
+// After the host has merged a recipe with a curve. A slider that came along with it stays as it is: what the curve
+// tells can be 1 off. With both sliders nothing is left to do.
+void MoveSlidersLeftBehind(CZelRecipe& recipe, CZelRecipe& merged) {
+  const bool bringsBrightness = merged.HasValue(prop::ToneCurveBrightness);
+  const bool bringsContrast = merged.HasValue(prop::ToneCurveContrast);
+  if (bringsBrightness && bringsContrast) return;
+  MoveSliders(recipe);
+  if (bringsBrightness) merged.CopyIfHeld(recipe, prop::ToneCurveBrightness);
+  if (bringsContrast) merged.CopyIfHeld(recipe, prop::ToneCurveContrast);
 }
 
-// Whether the single settings are left over from the Lookset that was chosen before. A recipe without any block holds
-// only what its host has written, for whatever Lookset.
-bool HoldsSettingsOfEarlierLookset(CZelRecipe& recipe, const HeldBefore& before) {
-  const uint32_t lookset = recipe.GetOr(prop::LooksetID, kLooksetAsShot);
-  if (ZelGetSettingsPerLookset() == 0 || lookset == before.lookset) return false;
-  return std::ranges::any_of(kSettingsWith<PresetBlock>, [&](ZelPropertyID id) { return recipe.HasValue(id); });
-}
+// After the host has written one of the sliders or both, but no curve.
+void MoveCurve(CZelRecipe& recipe, std::span<const ZelPropertyID> written, const HeldBefore& before) {
+  ZelToneCurveSet curves{};
+  const bool hasNewSlider = Contains(written, prop::ToneCurveBrightness) || Contains(written, prop::ToneCurveContrast);
+  if (!hasNewSlider || !recipe.ReadRecord(prop::ToneCurveSet, &curves)) return;
+  if (!recipe.curveOnSliders) recipe.curveOnSliders = std::make_shared<ZelCurveOnSliders>();
 
-// Brings the recipe in step with the settings that the host has written.
-template <class IsWritten>
-void FollowWrittenSettings(CZelRecipe& recipe, const HeldBefore& before, IsWritten&& isWritten) {
-  const bool hasNewSlider = isWritten(kZelPropertyToneCurveBrightness) || isWritten(kZelPropertyToneCurveContrast);
-  // Sliders that come along with a curve have moved it already.
-  if (hasNewSlider && !isWritten(kZelPropertyToneCurveSet)) MoveCurve(recipe, before, isWritten);
-  // What is left over goes, so that a photo that gets the recipe keeps its own settings for the new Lookset.
-  const bool dropsLeftOvers = HoldsSettingsOfEarlierLookset(recipe, before);
-  for (const ZelPropertyID id : kSettingsWith<OfLookset>) {
-    if (!ZelIsPresetParameterId(id)) continue;  // blocks hold no sharpness mode, and no number of a Lookset
-    if (isWritten(id)) {
-      WriteIntoBlocks(recipe, id);
-    } else if (dropsLeftOvers) {
-      recipe.ResetIfHeld(id);
+  // Where the sliders stand, from one move to the next. One that the recipe did not hold begins where the curve has it.
+  const ZelCurveSliders ofCurve = ZelCurveOnSliders::Of({}, curves.master);
+  ZelCurveSliders sliders{before.brightness.value_or(ofCurve.brightness), before.contrast.value_or(ofCurve.contrast)};
+  const auto follow = [&](Property<double> id, double ZelCurveSliders::*slider, bool isFirstValue) {
+    if (!Contains(written, id)) return;
+    const double value = recipe.GetOr(id, 0);
+    // A host that restores its settings one by one writes the moved curve first, and then the sliders that have moved
+    // it: they move it no further. The curve tells them to within two steps.
+    const bool isMovedAlready = isFirstValue && ofCurve != ZelCurveSliders{} && std::abs(value - ofCurve.*slider) <= 2;
+    if (isMovedAlready) {
+      sliders.*slider = value;
+    } else {
+      sliders = recipe.curveOnSliders->Move(sliders, slider, value, curves.master);
     }
-  }
+  };
+  follow(prop::ToneCurveBrightness, &ZelCurveSliders::brightness, !before.brightness);
+  follow(prop::ToneCurveContrast, &ZelCurveSliders::contrast, !before.contrast);
+  IfHeld(recipe.WriteRecord(prop::ToneCurveSet, curves));
+  WriteHeldSliders(recipe, sliders);
 }
 
-// The Lookset in use goes on without its block. Settings that the recipe also holds by themselves get the value of the
-// block; the others, which nobody has named, go with it. The blocks of the other Looksets stay only where each keeps
-// its own settings.
-void TakeApartLooksetBlocks(CZelRecipe& recipe) {
-  for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, recipe);
-  if (ZelGetSettingsPerLookset() == 0) {
-    ResetAll(recipe, kSettingsWith<PresetBlock>);
-  } else {
-    // Unsaved edits name no Lookset while their photo has that of the shot. Its block goes too, but the single settings
-    // were left as they are: the choice of another Lookset may have been taken out.
-    recipe.ResetIfHeld(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot)));
-  }
+// The levels of a Lookset are for one HDR mode. A recipe that changes to the other gets new ones.
+void DropLevelsOfLooks(CZelRecipe& recipe) {
+  recipe.ResetIfHeld(prop::LevelRecord);
+  ResetAll(recipe, kSettingsWith<PresetBlock>);
 }
 
 }  // namespace
 
-HeldBefore::HeldBefore(CZelRecipe& recipe)
-    : lookset(recipe.GetOr(prop::LooksetID, kLooksetAsShot)),
-      brightness(recipe.TryGet(prop::ToneCurveBrightness)),
-      contrast(recipe.TryGet(prop::ToneCurveContrast)) {}
-
-void zel::CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBefore& before) {
+ZelError zel::WriteIntoRecipe(CZelRecipe& recipe, ZelPropertyID id, uint32_t size, const void* data) {
+  const HeldBefore before(recipe);
+  if (const ZelError error = recipe.SetPropertyData(id, 0, size, data); error != kZelError_None) return error;
+  if (recipe.GetOr(prop::HDRMode, 0) != before.hdrMode) DropLevelsOfLooks(recipe);
   if (id == kZelPropertyToneCurveSet) MoveSliders(recipe);
-  FollowWrittenSettings(recipe, before, [id](ZelPropertyID other) { return other == id; });
+  MoveCurve(recipe, {&id, 1}, before);
+  KeepBlocksInStep(recipe, {&id, 1}, before.lookset);
+  return kZelError_None;
 }
 
-void zel::CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before) {
-  const bool bringsBothSliders = given.HasValue(prop::ToneCurveBrightness) && given.HasValue(prop::ToneCurveContrast);
-  if (given.GetUnrevertedValuePointer(kZelPropertyToneCurveSet) && !bringsBothSliders) {
-    MoveSliders(recipe);
-    for (const ZelPropertyID slider : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast})
-      if (given.HasValue(slider)) given.CopyIfHeld(recipe, slider);  // as given: what the curve tells can be 1 off
+ZelError zel::MergeIntoRecipe(CZelRecipe& recipe, CZelRecipe& other) {
+  const HeldBefore before(recipe);
+  if (other.GetOr(prop::HDRMode, before.hdrMode) != before.hdrMode) DropLevelsOfLooks(recipe);
+  // Its own blocks take what the other recipe names. One without blocks gets those of the other.
+  const bool hasBlocks = std::ranges::any_of(kSettingsWith<PresetBlock>, [&](auto id) { return recipe.HasValue(id); });
+  const auto merged = hasBlocks ? OnlyWhatItNames(other) : ZelRef<CZelRecipe>::Retain(&other);
+  if (const ZelError error = recipe.MergeFrom(merged.get()); error != kZelError_None) return error;
+
+  std::vector<ZelPropertyID> written = merged->GetIDsWithValue();  // but for settings that were set back
+  std::erase_if(written, [&](ZelPropertyID id) { return !merged->GetUnrevertedValuePointer(id); });
+  if (Contains(written, kZelPropertyToneCurveSet)) {
+    MoveSlidersLeftBehind(recipe, *merged);
+  } else {
+    MoveCurve(recipe, written, before);
   }
-  const bool bringsBlock = given.HasValue(ZelLooksetPropertyId(recipe.GetOr(prop::LooksetID, kLooksetAsShot)));
-  FollowWrittenSettings(recipe, before, [&](ZelPropertyID id) {
-    const bool isInBlock = bringsBlock && ZelIsPresetParameterId(id);  // the merge has taken over the whole block
-    return given.GetUnrevertedValuePointer(id) && !isInBlock;
-  });
+  // A block of the chosen Lookset that came along counts as it is: no single setting goes into it.
+  const bool bringsBlock = merged->HasValue(BlockOfChosenLookset(recipe));
+  KeepBlocksInStep(recipe, bringsBlock ? std::span<const ZelPropertyID>() : written, before.lookset);
+  return kZelError_None;
 }
 
-void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings) {
-  ZelPresetBlock block{};
-  uint32_t type = 0, size = 0;
-  // Where the choice of the Lookset was taken out of a recipe, its single settings stay as they are: kNoLookset.
-  if (!ZelIsPresetParameterId(id) || recipe.GetPropertySize(id, 0, &type, &size) != kZelError_None ||
-      !ReadPresetBlock(settings, ZelLooksetPropertyId(settings.GetOr(prop::LooksetID, kNoLookset)), &block))
-    return;
-  IfPossible(ZelGetPresetBlockField(block, id, size, recipe.EditValue(id)));
-}
-
-void zel::TellShapeAsShown(ICZelPropertyContainer& settingsOfPhoto, CZelRecipe& recipe) {
-  ZelGeometryParam record;
-  if (!settingsOfPhoto.ReadRecord(prop::GeometryRecord, &record)) return;
-  const auto orientation = static_cast<int32_t>(settingsOfPhoto.GetOr(prop::Orientation, 0));
-  ZelAspectRatio ratio{1, 1};
-  uint32_t aspect = recipe.GetOr(prop::AspectSetting, 0);
-  recipe.ReadRecord(prop::AspectRatio, &ratio);
-  if (!ZelSwapAspectForRotation(orientation, static_cast<int32_t>(record.orientation), &aspect, &ratio)) return;
-  record.orientation = static_cast<uint32_t>(orientation);
-  const auto put = [&](ZelPropertyID id, const auto& value) {
-    if (void* place = recipe.EditValue(id)) std::memcpy(place, &value, sizeof value);  // in place: it is no edit
-  };
-  put(kZelPropertyAspectSetting, aspect);
-  put(kZelPropertyAspectRatio, ratio);
-  put(kZelPropertyGeometryRecord, record);
-}
-
-std::optional<ZelPresetBlock> zel::ChangedBlock(const ZelPresetBlock& block, CZelRecipe& recipe, ZelPropertyID id) {
-  const std::vector<uint8_t> value = ReadBytes(recipe, id);
-  ZelPresetBlock changed = block;
-  IfPossible(ZelSetPresetBlockField(changed, id, static_cast<uint32_t>(value.size()), value.data()));
-  changed.levels.bitDepth = block.levels.bitDepth;  // no setting: it carries the marks of a paste
-  return std::memcmp(&changed, &block, sizeof block) != 0 ? std::optional(changed) : std::nullopt;
-}
-
-std::span<const ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
-  static constexpr struct {
-    ZelPropertyID setting;
-    size_t count;
-    ZelPropertyID beside[3];
-  } kRows[] = {
-      {kZelPropertyCopyStampActive, 1, {kZelPropertyCopyStampHistory}},
-      {kZelPropertyDustDeleteActive, 1, {kZelPropertyDustDeleteHistory}},
-      {kZelPropertyWhiteBalanceMode,
-       3,
-       {kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample, kZelPropertyClickWhiteBalanceRecord}},
-      {kZelPropertyLooksetID,
-       3,
-       {kZelPropertyCustomLookset, kZelPropertyCustomLooksetName, kZelPropertyCustomLooksetBaseID}},
-      {kZelPropertyFocalLengthOverrideFraction, 1, {kZelPropertyFocalLengthOverride}},
-      {kZelPropertyRawAutoBrightness, 1, {kZelPropertyLevelRecord}},
-  };
-  if (id == kZelPropertyPartAdjustmentState) return kZelPartAdjustmentHistories;
-  for (const auto& row : kRows)
-    if (row.setting == id) return {row.beside, row.count};
+// The strokes of retouching, the click of a white balance, the look from a file: hosts know them by the setting alone.
+std::vector<ZelPropertyID> zel::HeldBeside(ZelPropertyID id) {
+  if (id == kZelPropertyCopyStampActive) return {kZelPropertyCopyStampHistory};
+  if (id == kZelPropertyDustDeleteActive) return {kZelPropertyDustDeleteHistory};
+  if (id == kZelPropertyPartAdjustmentState)
+    return {std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories)};
+  if (id == kZelPropertyWhiteBalanceMode)
+    return {kZelPropertyClickWhiteBalanceLevels, kZelPropertyClickWhiteBalanceSample,
+            kZelPropertyClickWhiteBalanceRecord};
+  if (id == kZelPropertyLooksetID)
+    return {kZelPropertyCustomLookset, kZelPropertyCustomLooksetName, kZelPropertyCustomLooksetBaseID};
+  if (id == kZelPropertyFocalLengthOverrideFraction) return {kZelPropertyFocalLengthOverride};
+  if (id == kZelPropertyRawAutoBrightness) return {kZelPropertyLevelRecord};
   return {};
 }
 
@@ -210,15 +151,4 @@ ZelError zel::TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id) {
                       kZelPropertyAutoBrightnessCurveStrong});
   ResetAll(recipe, HeldBeside(id));
   return recipe.ResetProperty(id);
-}
-
-ZelRef<CZelRecipe> zel::OnlyWhatItNames(CZelRecipe& given) {
-  auto named = CloneOf(given);
-  if (ZelGetSettingsPerLookset() == 0) TakeApartLooksetBlocks(*named);
-  return named;
-}
-
-void zel::DropLevelsOfLooks(CZelRecipe& recipe) {
-  recipe.ResetIfHeld(prop::LevelRecord);
-  ResetAll(recipe, kSettingsWith<PresetBlock>);
 }

@@ -4,10 +4,10 @@
 
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "core/arrays.h"
 #include "imageserver/retouching/retouching.h"
-#include "property/looksets.h"
 
 namespace zel {
 
@@ -36,36 +36,26 @@ ZelError RevertRecipeToLastSaved(PhotoState& photo);
 // The recipes become those of this kind of file (image_type.cpp).
 ZelError SetImageType(PhotoState& photo, uint32_t kind);
 
-// ---- recipes that no photo has (recipe_writes.cpp) ----
-// What a recipe held before a host wrote into it.
-struct HeldBefore {
-  HeldBefore() = default;
-  explicit HeldBefore(CZelRecipe& recipe);
-  uint32_t lookset = kLooksetAsShot;
-  std::optional<double> brightness, contrast;  // of the tone curve
-};
-// The host has written a setting: the tone curve, its sliders and the preset blocks of the recipe follow.
-void CarryAlongInRecipe(CZelRecipe& recipe, ZelPropertyID id, const HeldBefore& before);
-// The same after a merge, for all that `given` has brought.
-void CarryAlongInRecipe(CZelRecipe& recipe, CZelRecipe& given, const HeldBefore& before);
-// A setting of the Lookset counts as its block has it. The single value may be that of another Lookset, and whoever
-// gets the recipe would write it into the block.
-void TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings);
-// Until somebody draws a rectangle, the edits of a photo hold the shape (aspect) of its trimming for the orientation of
-// the shot. A recipe that leaves the photo, or is saved, gets the shape as the turned photo shows it.
-void TellShapeAsShown(ICZelPropertyContainer& settingsOfPhoto, CZelRecipe& recipe);
-// The block of a Lookset with the value that a recipe has for this setting; none where nothing would change.
-std::optional<ZelPresetBlock> ChangedBlock(const ZelPresetBlock& block, CZelRecipe& recipe, ZelPropertyID id);
-// What recipes hold beside a setting, and hosts know by that setting only: the strokes of retouching, the click of a
-// white balance, the look from a file.
-std::span<const ZelPropertyID> HeldBeside(ZelPropertyID id);
+// ---- recipes that a host changes without a photo (recipe_writes.cpp) ----
+// The tone curve, its sliders and the preset blocks of the recipe follow what is written or merged.
+ZelError WriteIntoRecipe(CZelRecipe& recipe, ZelPropertyID id, uint32_t size, const void* data);
+ZelError MergeIntoRecipe(CZelRecipe& recipe, CZelRecipe& other);
 // Takes a setting out with all that is held beside it, also out of the preset blocks.
 ZelError TakeOutOfRecipe(CZelRecipe& recipe, ZelPropertyID id);
-// For merging. The block of a Lookset has all its settings, also those that nobody has changed, so it comes along only
-// where each Lookset keeps its own.
+// What recipes hold beside a setting, and hosts know by that setting only.
+std::vector<ZelPropertyID> HeldBeside(ZelPropertyID id);
+
+// ---- the preset blocks of a recipe (recipe_looksets.cpp) ----
+// The blocks follow the settings that were written. `looksetBefore` was chosen before that.
+void KeepBlocksInStep(CZelRecipe& recipe, std::span<const ZelPropertyID> written, uint32_t looksetBefore);
+// A block with the value that a recipe has for this setting; none where nothing would change.
+std::optional<ZelPresetBlock> ChangedBlock(const ZelPresetBlock& block, CZelRecipe& recipe, ZelPropertyID id);
+// Gives a single setting of the recipe the value in the block of the Lookset that `settings` have chosen.
+void TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings);
+// The chosen Lookset goes on without its block; all do, unless each keeps its own settings.
+void TakeApartLooksetBlocks(CZelRecipe& recipe);
+// For merging: without what only the blocks tell.
 ZelRef<CZelRecipe> OnlyWhatItNames(CZelRecipe& given);
-// The levels of a Lookset are for one HDR mode. A recipe that changes to the other gets new ones.
-void DropLevelsOfLooks(CZelRecipe& recipe);
 
 // ---- taking over from another photo (recipe_paste.cpp) ----
 ZelError CanPasteRecipe(PhotoState& photo, CZelRecipe& recipe, uint32_t id, uint32_t* flag);
