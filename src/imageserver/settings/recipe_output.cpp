@@ -145,13 +145,11 @@ void OutputRecipe::AddWhatLooksetsBuildOn() {
 
 void OutputRecipe::AddFactsForPaste() {
   // One mode corrects distortion by a focal length. Another lens takes the fraction of its range, an undo the length.
-  constexpr uint32_t kModeWithFocalLength = 1;
-  double fraction = 0;
-  if (!photo_.facts.hasDistortionModes || withSaved_.GetOr(prop::DistortionMode, kNoValue) != kModeWithFocalLength) {
+  const auto fraction = FocalLengthFraction(photo_, withSaved_);
+  if (!photo_.facts.hasDistortionModes || !fraction) {
     Reset(prop::FocalLengthOverrideFraction);
-  } else if (recipe_.HasValue(prop::FocalLengthOverride) &&
-             ReadValue(photo_, prop::FocalLengthOverrideFraction, &fraction) == kZelError_None) {
-    recipe_.SetIfHeld(prop::FocalLengthOverrideFraction, fraction);
+  } else if (recipe_.HasValue(prop::FocalLengthOverride)) {
+    recipe_.SetIfHeld(prop::FocalLengthOverrideFraction, *fraction);
   }
   recipe_.SetIfHeld(prop::PastedExposureBase, photo_.parse->GetOr(prop::ExposureBase, 1200));
   uint32_t step = 0;
