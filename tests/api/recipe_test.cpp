@@ -71,6 +71,12 @@ TEST_F(Recipes, ARefusedOrPointlessReplacementLosesNothing) {
   EXPECT_EQ(Get<double>(jpeg, kZelPropertyExposureCompensation), 0.5);
   EXPECT_EQ(ZelReplaceRecipe(raw, jpeg), kZelError_NotCompatible);
   EXPECT_EQ(Get<double>(jpeg, kZelPropertyExposureCompensation), 0.5);
+  // Levels are for one HDR mode. They go when another comes, but not when it is refused.
+  std::array<uint8_t, 312> levels{1};
+  ASSERT_EQ(ZelSetPropertyData(raw, kZelPropertyLevelRecord, 0, levels.size(), levels.data()), kZelError_None);
+  ASSERT_EQ(Set(jpeg, kZelPropertyHDRMode, 1u), kZelError_None);
+  EXPECT_EQ(ZelSetRecipe(jpeg, raw), kZelError_NotCompatible);
+  EXPECT_EQ(ZelGetPropertyData(raw, kZelPropertyLevelRecord, 0, levels.size(), levels.data()), kZelError_None);
   Handle info;
   ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
   EXPECT_EQ(ZelSetRecipe(info, jpeg), kZelError_NullPointer);  // no recipe

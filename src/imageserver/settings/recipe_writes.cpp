@@ -7,6 +7,7 @@
 
 #include "colour/curves/curve_sliders.h"
 #include "imageserver/presets/preset_blocks.h"
+#include "imageserver/rules/file_rules.h"
 #include "imageserver/settings/recipes.h"
 #include "imageserver/state/layer_values.h"
 #include "property/process_wide.h"
@@ -101,6 +102,7 @@ ZelError zel::WriteIntoRecipe(CZelRecipe& recipe, ZelPropertyID id, uint32_t siz
 }
 
 ZelError zel::MergeIntoRecipe(CZelRecipe& recipe, CZelRecipe& other) {
+  if (RawClassesDiffer(recipe.fileKind(), other.fileKind())) return kZelError_NotCompatible;
   const HeldBefore before(recipe);
   if (other.GetOr(prop::HDRMode, before.hdrMode) != before.hdrMode) DropLevelsOfLooks(recipe);
   // Its own blocks take what the other recipe names. One without blocks gets those of the other.
