@@ -51,6 +51,6 @@ zel::ZelRef<CZelObject> CZelParseData::Clone() const {
 }
 
 ZelError CZelParseData::SetPropertyData(ZelPropertyID id, uint32_t, uint32_t size, const void* data) {
-  return SetPropertyValue(id, {.state = {}, .state2 = CZelProperty::kCaptured, .state3 = CZelProperty::kCaptured}, size,
-                          data);
+  return SetPropertyValue(id, {.state = {}, .valueMark = CZelProperty::kCaptured, .stateMark = CZelProperty::kCaptured},
+                          size, data);
 }

@@ -71,12 +71,12 @@ ZelError CZelPropertyContainer::GetPropertyData(ZelPropertyID id, uint32_t, uint
 }
 
 ZelError CZelPropertyContainer::SetPropertyData(ZelPropertyID id, uint32_t, uint32_t size, const void* data) {
-  return SetPropertyValue(id, {.state = {}, .state2 = 0, .state3 = {}}, size, data);
+  return SetPropertyValue(id, {.state = {}, .valueMark = 0, .stateMark = {}}, size, data);
 }
 
 ZelError CZelPropertyContainer::SetDefaultPropertyData(ZelPropertyID id, uint32_t, uint32_t size, const void* data) {
-  return SetPropertyValue(id, {.state = 1, .state2 = CZelProperty::kCaptured, .state3 = CZelProperty::kCaptured}, size,
-                          data);
+  return SetPropertyValue(id, {.state = 1, .valueMark = CZelProperty::kCaptured, .stateMark = CZelProperty::kCaptured},
+                          size, data);
 }
 
 ZelError CZelPropertyContainer::SetPropertyValue(ZelPropertyID id, const ZelStateWords& words, uint64_t size,
@@ -103,11 +103,11 @@ ZelError CZelPropertyContainer::AdoptPropertyValue(ZelPropertyID id, const ZelSt
 
 void CZelPropertyContainer::ApplyWords(CZelProperty& property, const ZelStateWords& words, bool hadValue) {
   if (words.state) property.state = *words.state;
-  if (words.state2) property.state2 = *words.state2;
-  if (words.state3) property.state3 = *words.state3;
+  if (words.valueMark) property.valueMark = *words.valueMark;
+  if (words.stateMark) property.stateMark = *words.stateMark;
   // A first value says nothing about the state: that one still comes from the saved settings.
-  if (!hadValue && !words.state && !words.state3 && property.state3 == CZelProperty::kNeverSet) {
-    property.state3 = CZelProperty::kRevertedToSaved;
+  if (!hadValue && !words.state && !words.stateMark && property.stateMark == CZelProperty::kNeverSet) {
+    property.stateMark = CZelProperty::kRevertedToSaved;
     modified_ = true;
   }
 }
@@ -129,9 +129,9 @@ ZelError CZelPropertyContainer::SetPropertyState(ZelPropertyID id, uint32_t stat
   CZelProperty* property = FindForWriting(id);
   if (!property) return kZelError_NotSupported;
   property->state = state;
-  property->state3 = 0;
+  property->stateMark = 0;
   if (!property->value) {
-    property->state2 = CZelProperty::kRevertedToSaved;
+    property->valueMark = CZelProperty::kRevertedToSaved;
     modified_ = true;
   }
   return kZelError_None;
@@ -173,7 +173,7 @@ const void* CZelPropertyContainer::GetValuePointer(ZelPropertyID id) {
 
 const void* CZelPropertyContainer::GetUnrevertedValuePointer(ZelPropertyID id) {
   const CZelProperty* property = FindProperty(id);
-  return property && !CZelProperty::IsReverted(property->state2) ? property->value.data() : nullptr;
+  return property && !CZelProperty::IsReverted(property->valueMark) ? property->value.data() : nullptr;
 }
 
 void* CZelPropertyContainer::EditValue(ZelPropertyID id) {
@@ -189,21 +189,21 @@ ZelRef<CZelObject> CZelPropertyContainer::LendObject(ZelPropertyID id) {
 ZelError CZelPropertyContainer::GetState2(ZelPropertyID id, uint32_t* word) {
   const CZelProperty* property = FindProperty(id);
   if (!property) return kZelError_NotSupported;
-  if (word) *word = property->state2;
+  if (word) *word = property->valueMark;
   return kZelError_None;
 }
 
 ZelError CZelPropertyContainer::GetState3(ZelPropertyID id, uint32_t* word) {
   const CZelProperty* property = FindProperty(id);
   if (!property) return kZelError_NotSupported;
-  if (word) *word = property->state3;
+  if (word) *word = property->stateMark;
   return kZelError_None;
 }
 
 ZelError CZelPropertyContainer::SetState2(ZelPropertyID id, uint32_t word) {
   CZelProperty* property = FindForWriting(id);
   if (!property) return kZelError_NotSupported;
-  property->state2 = word;
+  property->valueMark = word;
   modified_ |= CZelProperty::IsReverted(word);
   return kZelError_None;
 }
@@ -211,7 +211,7 @@ ZelError CZelPropertyContainer::SetState2(ZelPropertyID id, uint32_t word) {
 ZelError CZelPropertyContainer::SetState3(ZelPropertyID id, uint32_t word) {
   CZelProperty* property = FindForWriting(id);
   if (!property) return kZelError_NotSupported;
-  property->state3 = word;
+  property->stateMark = word;
   modified_ |= CZelProperty::IsReverted(word);
   return kZelError_None;
 }
@@ -220,14 +220,14 @@ ZelError CZelPropertyContainer::ResetProperty(ZelPropertyID id) {
   CZelProperty* property = FindForWriting(id);
   if (!property) return kZelError_NotSupported;
   property->value = {};
-  property->state2 = property->state3 = CZelProperty::kNeverSet;
+  property->valueMark = property->stateMark = CZelProperty::kNeverSet;
   return kZelError_None;
 }
 
 void CZelPropertyContainer::ResetAll() {
   for (CZelProperty& property : properties_) {
     property.value = {};
-    property.state2 = property.state3 = CZelProperty::kNeverSet;
+    property.valueMark = property.stateMark = CZelProperty::kNeverSet;
   }
 }
 
@@ -261,7 +261,7 @@ std::vector<ZelPropertyID> CZelPropertyContainer::GetIDsWithoutValue() const {
 
 std::vector<ZelPropertyID> CZelPropertyContainer::GetEditedIDs() const {
   return IDsOf(properties_, [](const CZelProperty& p) {
-    return p.value || CZelProperty::IsReverted(p.state2) || CZelProperty::IsReverted(p.state3);
+    return p.value || CZelProperty::IsReverted(p.valueMark) || CZelProperty::IsReverted(p.stateMark);
   });
 }
 
@@ -274,8 +274,8 @@ ZelError CZelPropertyContainer::CopyPropertyTo(CZelPropertyContainer& destinatio
 
 ZelError CZelPropertyContainer::CopyProperty(const CZelProperty& from, CZelProperty& to) {
   to.state = from.state;
-  to.state2 = from.state2;
-  to.state3 = from.state3;
+  to.valueMark = from.valueMark;
+  to.stateMark = from.stateMark;
   if (!from.value.data()) return kZelError_DataMissing;
   to.value = from.value;
   return kZelError_None;

@@ -1,4 +1,4 @@
-// A set of properties: ids, each with three state words and at most one value. Recipes, parse data and process data are
+// A set of properties: ids, each with a state, two marks and at most one value. Recipes, parse data and process data are
 // such sets; the combined recipe shows several of them as one. Whoever reads or writes a setting comes through here.
 #pragma once
 
@@ -12,21 +12,21 @@
 #include "core/property_types.h"
 #include "property/value.h"
 
-// One setting. The second state word tells where its value comes from, the third where its state does.
+// One setting. One mark tells where its value comes from, the other where its state (on or off) does.
 struct CZelProperty {
   static constexpr uint32_t kNeverSet = 0xFFFFFFFF;
-  static constexpr uint32_t kCaptured = 1;           // as shot; both words 1 mean "the default value"
+  static constexpr uint32_t kCaptured = 1;           // as shot; both marks 1 mean "the default value"
   static constexpr uint32_t kRevertedToCapture = 2;  // set back to the value as shot, which another layer holds
   static constexpr uint32_t kRevertedToSaved = 3;    // set back to the value that the file holds
 
   ZelPropertyID id = 0;
   uint32_t state = 1;
-  uint32_t state2 = kNeverSet;
-  uint32_t state3 = kNeverSet;
+  uint32_t valueMark = kNeverSet;
+  uint32_t stateMark = kNeverSet;
   CZelAnyValue value;
 
-  static bool IsReverted(uint32_t word) { return word == kRevertedToCapture || word == kRevertedToSaved; }
-  bool WasNeverSet() const { return state2 == kNeverSet && state3 == kNeverSet; }
+  static bool IsReverted(uint32_t mark) { return mark == kRevertedToCapture || mark == kRevertedToSaved; }
+  bool WasNeverSet() const { return valueMark == kNeverSet && stateMark == kNeverSet; }
 };
 
 class CZelPropertyContainer;
@@ -49,8 +49,8 @@ class ICZelPropertyContainer : public CZelObject {
   // The value's bytes, or the object of an object value, without a reference; null when there is none. Good until the
   // property is written, or the set gains or loses a property. Not for writing: see EditValue.
   virtual const void* GetValuePointer(ZelPropertyID id);
-  virtual ZelError GetState2(ZelPropertyID id, uint32_t* word);
-  virtual ZelError GetState3(ZelPropertyID id, uint32_t* word);
+  virtual ZelError GetState2(ZelPropertyID id, uint32_t* valueMark);
+  virtual ZelError GetState3(ZelPropertyID id, uint32_t* stateMark);
   virtual ZelError CopyPropertyTo(CZelPropertyContainer& destination, ZelPropertyID id);
 
   // For a value that not every set has a place for: passes over a set that lacks the id, throws any other failure.
@@ -78,7 +78,7 @@ class ICZelPropertyContainer : public CZelObject {
 
 // What SetPropertyValue changes beside the value; words that are left out keep what they are.
 struct ZelStateWords {
-  std::optional<uint32_t> state, state2, state3;
+  std::optional<uint32_t> state, valueMark, stateMark;
 };
 
 class CZelPropertyContainer : public ICZelPropertyContainer {
@@ -100,8 +100,8 @@ class CZelPropertyContainer : public ICZelPropertyContainer {
   ZelError GetPropertyObjectCopy(ZelPropertyID id, uint32_t index, zel::ZelRef<CZelObject>& object) override;
   bool HasValue(ZelPropertyID id) override;
   const void* GetValuePointer(ZelPropertyID id) override;
-  ZelError GetState2(ZelPropertyID id, uint32_t* word) override;
-  ZelError GetState3(ZelPropertyID id, uint32_t* word) override;
+  ZelError GetState2(ZelPropertyID id, uint32_t* valueMark) override;
+  ZelError GetState3(ZelPropertyID id, uint32_t* stateMark) override;
   // Copies value and state words; 7 when either side lacks the id, 13 (with the words copied) when there is no value.
   ZelError CopyPropertyTo(CZelPropertyContainer& destination, ZelPropertyID id) override;
 
@@ -143,8 +143,8 @@ class CZelPropertyContainer : public ICZelPropertyContainer {
   std::vector<ZelPropertyID> GetEditedIDs() const;
 
   // The values 2 and 3 (set back) also mark the set as modified.
-  ZelError SetState2(ZelPropertyID id, uint32_t word);
-  ZelError SetState3(ZelPropertyID id, uint32_t word);
+  ZelError SetState2(ZelPropertyID id, uint32_t valueMark);
+  ZelError SetState3(ZelPropertyID id, uint32_t stateMark);
   // Drops the value and forgets that the property was ever set; its state stays.
   ZelError ResetProperty(ZelPropertyID id);
   void ResetIfHeld(ZelPropertyID id) { zel::IfHeld(ResetProperty(id)); }

@@ -97,10 +97,10 @@ ZelError CZelRecipe::MergeFrom(const CZelRecipe* other) {
   if (!fileKind_) fileKind_ = other->fileKind_;
   if (other != this) {
     for (const CZelProperty& from : other->properties()) {
-      const ZelStateWords words{from.state, from.state2, from.state3};
+      const ZelStateWords words{from.state, from.valueMark, from.stateMark};
       if (from.value.data()) {
         IfHeld(AdoptPropertyValue(from.id, words, from.value));
-      } else if (from.value || from.state3 != CZelProperty::kNeverSet) {
+      } else if (from.value || from.stateMark != CZelProperty::kNeverSet) {
         IfHeld(SetPropertyValue(from.id, words, 0, nullptr));  // set back, or only its state was set: our value stays
       }
     }

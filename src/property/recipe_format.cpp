@@ -31,7 +31,7 @@ struct DepthScope {
 
 struct Entry {
   ZelPropertyID id;
-  uint32_t type, state, state2, state3, offset, size;
+  uint32_t type, state, valueMark, stateMark, offset, size;
 };
 
 bool HasNothingToWrite(ZelPropertyID id, ZelError error) {
@@ -76,7 +76,7 @@ ZelError CZelRecipe::Write(CZelStream& stream) {
   ByteWriter values, out;
   const auto put = [&](const Entry& e) {
     if (directorySize + values.size() > UINT32_MAX) throw CZelException(kZelError_WriteFailed);
-    out.Put(e.id).Put(e.type).Put(e.state).Put(e.state2).Put(e.state3).Put(e.offset).Put(e.size);
+    out.Put(e.id).Put(e.type).Put(e.state).Put(e.valueMark).Put(e.stateMark).Put(e.offset).Put(e.size);
   };
   const auto end = [&] { return static_cast<uint32_t>(directorySize + values.size()); };
 
@@ -86,7 +86,7 @@ ZelError CZelRecipe::Write(CZelStream& stream) {
   for (const CZelProperty* property : stored) {
     const uint32_t start = end();
     PutValue(values, *property);
-    put({property->id, property->value.type(), property->state, property->state2, property->state3, start,
+    put({property->id, property->value.type(), property->state, property->valueMark, property->stateMark, start,
          end() - start});
   }
   put({kLastEntry, kLastEntryType, 1, 1, 1, end(), 0});
@@ -132,7 +132,7 @@ ZelError CZelRecipe::Read(CZelStream& stream) {
     DepthScope scope;
     std::vector<uint8_t> value;
     for (const Entry& e : entries) {
-      const ZelStateWords state{e.state, e.state2, e.state3};
+      const ZelStateWords state{e.state, e.valueMark, e.stateMark};
       if (!e.size) {
         IfHeld(SetPropertyValue(e.id, state, 0, nullptr));
         continue;

@@ -204,7 +204,7 @@ TEST(ProcessRects, FollowRetouching) {
   stamps->AddDustReductionRecord({}, spot, 1);
   ASSERT_EQ(photo->memory->SetPropertyData(kZelPropertyCopyStampHistory, 0, 0, stamps.get()), kZelError_None);
   const uint32_t on = 1;
-  ASSERT_EQ(photo->memory->SetPropertyValue(kZelPropertyCopyStampActive, {.state = 1, .state2 = 0, .state3 = 0},
+  ASSERT_EQ(photo->memory->SetPropertyValue(kZelPropertyCopyStampActive, {.state = 1, .valueMark = 0, .stateMark = 0},
                                             sizeof on, &on),
             kZelError_None);
   ASSERT_EQ(GetProcessRectArrayForDisplayRect(*photo, {1, 2, 10, 10}, *rects), kZelError_None);

@@ -40,7 +40,7 @@ TEST(MemoryRecipe, SettingsThatWereSetBackTakeValueAndStateFromTheirLayer) {
   for (const auto& c : cases) {
     const auto photo = ReadPhoto(JpegPhoto());
     const auto fill = [&](CZelPropertyContainer& layer, double value, uint32_t state, uint32_t marks) {
-      (void)layer.SetPropertyValue(kId, {.state = state, .state2 = marks, .state3 = marks}, sizeof value, &value);
+      (void)layer.SetPropertyValue(kId, {.state = state, .valueMark = marks, .stateMark = marks}, sizeof value, &value);
     };
     photo->file = c.inFile ? CreateMemoryRecipe(photo->facts) : nullptr;
     if (c.inFile) fill(*photo->file, 20, 0, kEdited);

@@ -11,15 +11,15 @@ namespace {
 namespace prop = prop;
 
 struct Words {
-  uint32_t state = 0, state2 = 0, state3 = 0;
+  uint32_t state = 0, valueMark = 0, stateMark = 0;
   bool operator==(const Words&) const = default;
 };
 std::ostream& operator<<(std::ostream& out, const Words& w) {
-  return out << w.state << ' ' << int32_t(w.state2) << ' ' << int32_t(w.state3);
+  return out << w.state << ' ' << int32_t(w.valueMark) << ' ' << int32_t(w.stateMark);
 }
 Words WordsOf(const CZelPropertyContainer& set, ZelPropertyID id) {
   const CZelProperty* p = set.FindProperty(id);
-  return {p->state, p->state2, p->state3};
+  return {p->state, p->valueMark, p->stateMark};
 }
 
 constexpr uint32_t kNever = CZelProperty::kNeverSet;

@@ -76,10 +76,10 @@ TEST(RecipeFormat, EverySettingComesBackAsItWas) {
     const CZelProperty* read = back->FindProperty(property.id);
     if (property.id != kZelPropertyRecipeEndEntry) {
       EXPECT_TRUE(ZelComparePropertyInContainers(*recipe, *back, property.id)) << std::hex << property.id;
-      EXPECT_EQ(read->state2, property.state2) << std::hex << property.id;
-      EXPECT_EQ(read->state3, property.state3) << std::hex << property.id;
+      EXPECT_EQ(read->valueMark, property.valueMark) << std::hex << property.id;
+      EXPECT_EQ(read->stateMark, property.stateMark) << std::hex << property.id;
     } else {
-      EXPECT_EQ(read->state3, 1u);
+      EXPECT_EQ(read->stateMark, 1u);
     }
   }
 }

@@ -33,8 +33,9 @@ class RawSettings {
   void Run(bool hdr) {
     if (photo_.facts.package) {
       constexpr double kNone = 0;  // hosts rely on seeing an edit here, which switches the planes off
-      IfHeld(to_.SetPropertyValue(prop::PackagePlanes, {.state = 0, .state2 = 0, .state3 = CZelProperty::kCaptured},
-                                  sizeof kNone, &kNone));
+      IfHeld(to_.SetPropertyValue(prop::PackagePlanes,
+                                  {.state = 0, .valueMark = 0, .stateMark = CZelProperty::kCaptured}, sizeof kNone,
+                                  &kNone));
     }
     if (legacy_) ResetAll(to_, {kZelPropertyTintShift, kZelPropertyTemperatureShift});  // that engine has neither
     SetLimitedMovieSettings();

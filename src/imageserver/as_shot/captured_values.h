@@ -11,7 +11,7 @@ void SetCapturedRecord(CZelRecipe& recipe, ZelPropertyID id, const T& record) {
 }
 
 constexpr ZelStateWords CapturedWords(uint32_t state) {
-  return {.state = state, .state2 = CZelProperty::kCaptured, .state3 = CZelProperty::kCaptured};
+  return {.state = state, .valueMark = CZelProperty::kCaptured, .stateMark = CZelProperty::kCaptured};
 }
 // The state of a setting tells whether it is switched on.
 inline void SetCapturedState(CZelRecipe& recipe, ZelPropertyID id, uint32_t state) {

@@ -29,7 +29,7 @@ namespace {
 // Answers the mark that the value has from now on. What the file does not hold comes from the shot.
 uint32_t TakeValue(CZelRecipe& memory, ZelPropertyID id, uint32_t mark, CZelRecipe* file, CZelRecipe& captured) {
   const bool ofFile = mark == CZelProperty::kRevertedToSaved;
-  if (ofFile && file && file->CopyPropertyTo(memory, id) == kZelError_None) return file->FindProperty(id)->state2;
+  if (ofFile && file && file->CopyPropertyTo(memory, id) == kZelError_None) return file->FindProperty(id)->valueMark;
   if (captured.CopyPropertyTo(memory, id) == kZelError_None) return CZelProperty::kCaptured;
   // Neither has a value. Where a host sets only the state of a setting, SetPropertyState marks the value as set back to
   // the saved one: that mark stays, so that a value that is saved later is still taken.
@@ -37,21 +37,21 @@ uint32_t TakeValue(CZelRecipe& memory, ZelPropertyID id, uint32_t mark, CZelReci
 }
 
 void TakeState(ZelStateWords& words, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
-  if (words.state3 == CZelProperty::kRevertedToSaved && file && file->HasValue(id)) {
+  if (words.stateMark == CZelProperty::kRevertedToSaved && file && file->HasValue(id)) {
     words.state = file->FindProperty(id)->state;
-    words.state3 = file->FindProperty(id)->state3;
+    words.stateMark = file->FindProperty(id)->stateMark;
   } else if (captured.HasValue(id)) {
     words.state = captured.FindProperty(id)->state;
-    words.state3 = CZelProperty::kCaptured;
+    words.stateMark = CZelProperty::kCaptured;
   }
 }
 
 void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
   const CZelProperty& setting = *memory.FindProperty(id);
-  const uint32_t valueMark = setting.state2, stateMark = setting.state3;
+  const uint32_t valueMark = setting.valueMark, stateMark = setting.stateMark;
   ZelStateWords words{setting.state, valueMark, stateMark};
   if (CZelProperty::IsReverted(stateMark)) TakeState(words, id, file, captured);
-  if (CZelProperty::IsReverted(valueMark)) words.state2 = TakeValue(memory, id, valueMark, file, captured);
+  if (CZelProperty::IsReverted(valueMark)) words.valueMark = TakeValue(memory, id, valueMark, file, captured);
   IfHeld(memory.SetPropertyValue(id, words, 0, nullptr));  // last, as TakeValue copies all words of the other layer
 }
 

@@ -95,7 +95,7 @@ ZelError RevertSetting(PhotoState& photo, ZelPropertyID id) {
   if (IsFixedByPackage(photo.facts, id)) return kZelError_None;
   if (photo.facts.package && id == kZelPropertyPackagePlanes) {
     constexpr double kNone = 0;  // hosts see an edit that switches them off, not a value as shot
-    return photo.memory->SetPropertyValue(id, {.state = 0, .state2 = 0, .state3 = 0}, sizeof kNone, &kNone);
+    return photo.memory->SetPropertyValue(id, {.state = 0, .valueMark = 0, .stateMark = 0}, sizeof kNone, &kNone);
   }
   // A switch of retouching goes back together with the retouching.
   if (id == kZelPropertyCopyStampActive || id == kZelPropertyDustDeleteActive) {

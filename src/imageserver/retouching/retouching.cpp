@@ -47,7 +47,7 @@ void Store(PhotoLayers& photo, const CZelCopyStampServer::Edited& edited, const 
   const bool isSameKind = stored && stored->type() == edited.history->type();
   const auto merged = (isSameKind ? stored : edited.history)->MergeFrom(*edited.history);
   merged->SetImageSize(sizeAtStart);  // for the stored strokes too, as the mode began with them
-  constexpr ZelStateWords kEdited{.state = {}, .state2 = 0, .state3 = {}};  // as SetPropertyData marks a value
+  constexpr ZelStateWords kEdited{.state = {}, .valueMark = 0, .stateMark = {}};  // as SetPropertyData marks a value
   Check(photo.memory->AdoptPropertyValue(edited.id, kEdited,
                                          CZelAnyValue::OfObject(AtSizeOfPhoto(merged, photo.parse.get()))));
 }

@@ -120,7 +120,7 @@ void HideEditsInRecipe(CZelRecipe& recipe, const ZelLimitedModeState& mode) {
     if (!wasNeverSet) {
       Hide(recipe, setting.id);
     } else if (std::ranges::count(kSwitchedOff, setting.id) != 0) {  // stays never set, but off if a host sets it later
-      IfHeld(recipe.SetPropertyValue(setting.id, {.state = 0, .state2 = {}, .state3 = {}}, 0, nullptr));
+      IfHeld(recipe.SetPropertyValue(setting.id, {.state = 0, .valueMark = {}, .stateMark = {}}, 0, nullptr));
     }
   }
   HideLooksOrGamutTable(recipe, mode);

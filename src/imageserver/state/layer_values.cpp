@@ -13,7 +13,7 @@ std::vector<uint8_t> ReadBytes(ICZelPropertyContainer& settings, ZelPropertyID i
 void MakeOwnStatesCount(CZelPropertyContainer& layer) {
   constexpr uint32_t kFromThisLayer = 0;
   for (const ZelPropertyID id : layer.GetIDsWithValue()) {
-    const uint32_t sourceOfState = layer.FindProperty(id)->state3;
+    const uint32_t sourceOfState = layer.FindProperty(id)->stateMark;
     if (CZelProperty::IsReverted(sourceOfState)) IfHeld(layer.SetState3(id, kFromThisLayer));
   }
 }
