@@ -1,5 +1,6 @@
-// A set of properties: ids, each with a state, two marks and at most one value. Recipes, parse data and process data are
-// such sets; the combined recipe shows several of them as one. Whoever reads or writes a setting comes through here.
+// A set of properties: ids, each with a state, two marks and at most one value. Recipes, parse data and process data
+// are such sets; the combined recipe shows several of them as one. Whoever reads or writes a setting comes through
+// here.
 #pragma once
 
 #include <cstdint>
