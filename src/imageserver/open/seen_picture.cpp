@@ -47,26 +47,26 @@ constexpr ZelPropertyID kImageAreas[] = {kZelPropertyThumbnailImageArea, kZelPro
                                          kZelPropertyFullImageArea,      kZelPropertyDualPhotodiodeImageArea};
 
 ImagePlaces PlacesIn(CZelParseData& parse, uint64_t startOfPicture) {
-  ImagePlaces places{startOfPicture};  // behind it one for each of kImageAreas
+  ImagePlaces places{};
   ZelImageAreaRecord area{};
   for (size_t i = 0; i < std::size(kImageAreas); ++i)
-    if (parse.ReadRecord(kImageAreas[i], &area)) places[i + 1] = area.offset;
+    if (parse.ReadRecord(kImageAreas[i], &area)) places[i] = area.offset;
+  places.back() = startOfPicture;  // the area of a JPEG or HEIF picture is the whole file, which tells no move
   return places;
 }
 
-// Moves the areas in the photo's metadata by as much as the images have moved in its file. By distance, as the photo
-// may show another frame than the one that was looked at.
-void FollowPlaces(PhotoState& photo) {
+// Moves the areas in the photo's metadata as far as the images in its file have moved since this was last done. Only
+// the distance counts: the photo can show another frame than the one that `seen` tells of, with its images elsewhere.
+void MoveAreas(PhotoState& photo) {
   ZelImageAreaRecord area{};
   for (size_t i = 0; i < std::size(kImageAreas); ++i) {
-    const uint64_t distance = photo.seen->places[i + 1] - photo.places[i + 1];  // wraps around for a move to the front
+    const uint64_t distance = photo.seen->places[i] - photo.followedPlaces[i];  // wraps around for a move to the front
     if (distance == 0 || !photo.parse->ReadRecord(kImageAreas[i], &area)) continue;
-    const bool isWholeFile = area.offset == 0;  // which cannot have moved
-    if (isWholeFile) continue;
+    if (area.offset == 0) continue;  // the whole file, which cannot have moved
     area.offset += distance;
     Check(photo.parse->WriteRecord(kImageAreas[i], area));
   }
-  photo.places = photo.seen->places;
+  photo.followedPlaces = photo.seen->places;
 }
 
 // `count` bytes of a picture from `offset` on, as if its parts lay in one piece. The last part is read past its end: a
@@ -140,7 +140,7 @@ bool IsOutOfReach(ZelError error) {
 
 void NotePicture(PhotoState& photo, const os::FileStamp& file) {
   photo.seen = std::make_shared<SeenPicture>(LookAtPicture(*photo.stream, *photo.parse, file, 0));
-  photo.places = photo.seen->places;
+  photo.followedPlaces = photo.seen->places;
 }
 
 bool HoldsSeenPicture(PhotoState& photo) {
@@ -163,11 +163,11 @@ bool HoldsSeenPicture(PhotoState& photo) {
       if (seen.blocks[i] != 0 && now.blocks[i] != seen.blocks[i]) return false;
     seen = now;
   }
-  FollowPlaces(photo);  // always, as another photo of this file may have found the move
+  MoveAreas(photo);  // always: copies of a photo share `seen`, so another one may have found the move
   return true;
 }
 
-void FollowMovedImages(PhotoState& photo) { BestEffort(HoldsSeenPicture(photo)); }
+void FollowMovedImages(PhotoState& photo) { BestEffort(HoldsSeenPicture(photo)); }  // whatever picture it holds now
 
 bool StillHasItsFile(PhotoState& photo) {
   const CZelPath* path = photo.filePath();
@@ -180,9 +180,9 @@ void RequireSeenPicture(PhotoState& photo) {
 }
 
 bool PictureHasMoved(PhotoState& photo) {
-  const ImagePlaces placesWhenRead = photo.places;
+  const ImagePlaces placesWhenRead = photo.followedPlaces;
   RequireSeenPicture(photo);
-  return photo.places != placesWhenRead;
+  return photo.followedPlaces != placesWhenRead;
 }
 
 bool HoldsWholePicture(PhotoState& photo) {

@@ -15,8 +15,8 @@ void NotePicture(PhotoState& photo, const os::FileStamp& file);
 // False once the file holds another picture; true also while it cannot be opened. Throws where it can be opened and not
 // read. Settings and other metadata may have changed; where these have moved the images, the photo finds them again.
 bool HoldsSeenPicture(PhotoState& photo);
-// For whoever is going to read the metadata again: `photo.places` has to tell of the same state of the file. Throws as
-// HoldsSeenPicture.
+// For whoever is going to read the metadata again. The new ones tell where the images lie by now, so a move that is
+// found only later would count twice. Throws as HoldsSeenPicture.
 void FollowMovedImages(PhotoState& photo);
 // As HoldsSeenPicture, but false also once the file is gone: then nothing can replace the settings that are known.
 bool StillHasItsFile(PhotoState& photo);

@@ -35,7 +35,7 @@ void HandOverFile(PhotoState& from, PhotoState& unread) {
   unread.defaults = CloneOf(from.defaults);
   unread.atCapture = CloneOf(from.atCapture);
   unread.parse = CloneOf(from.parse);
-  unread.places = from.places;
+  unread.followedPlaces = from.followedPlaces;
   unread.memory->SetFileKind(from.facts.fileKind);
   unread.memory->SetModified(true);  // so that the next Refresh fits its settings to the file
   if (!from.facts.isRaw()) unread.memory->ResetRawOnlyProperties();

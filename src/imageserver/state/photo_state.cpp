@@ -92,7 +92,7 @@ PhotoState::PhotoState(const PhotoState& other, ForRequest) : PhotoLayers(), fil
   pending = other.pending;
   kept = other.kept;
   seen = other.seen;
-  places = other.places;
+  followedPlaces = other.followedPlaces;
 
   memory = CloneOf(other.memory);
   memory->SetModified(other.memory->IsModified());

@@ -130,7 +130,7 @@ struct FileUse {
   os::KeptDescriptor descriptor;      // of a file without a name, which the host names by one of its own
 };
 
-// Where the main picture and all images of a file begin. A longer title that another program writes moves them.
+// Where all images of a file begin, and its main picture. A longer title that another program writes moves them.
 using ImagePlaces = std::array<uint64_t, 7>;
 
 // By what a file is known to hold another photo (see open/seen_picture.h).
@@ -168,7 +168,7 @@ struct PhotoState : PhotoLayers {
   ZelRef<CZelProfile> looksetProfile;      // of the host, for any Lookset; null without one
 
   std::shared_ptr<SeenPicture> seen;  // changes under the lock of `fileUse`; null until the file was read
-  ImagePlaces places{};               // those by which the areas in `parse` count
+  ImagePlaces followedPlaces{};       // the last `seen->places` that the areas in `parse` have followed
 
   FileFacts facts;
   PhotoStatus status;
