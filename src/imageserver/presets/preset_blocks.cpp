@@ -1,5 +1,7 @@
 #include "imageserver/presets/preset_blocks.h"
 
+#include <algorithm>
+
 #include "base/numbers.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
@@ -35,6 +37,10 @@ ZelPropertyID BlockOfChosenLookset(ICZelPropertyContainer& settings) {
 std::vector<ZelPropertyID> BlocksToWrite(ICZelPropertyContainer& settings) {
   if (ZelGetSettingsPerLookset() != 0) return {BlockOfChosenLookset(settings)};
   return {kSettingsWith<PresetBlock>.begin(), kSettingsWith<PresetBlock>.end()};
+}
+
+bool HoldsPresetBlock(ICZelPropertyContainer& settings) {
+  return std::ranges::any_of(kSettingsWith<PresetBlock>, [&](ZelPropertyID id) { return settings.HasValue(id); });
 }
 
 bool ReadPresetBlock(ICZelPropertyContainer& settings, ZelPropertyID id, ZelPresetBlock* block) {

@@ -13,6 +13,7 @@ ZelPropertyID ZelLooksetPropertyId(uint32_t lookset);
 ZelPropertyID BlockOfChosenLookset(ICZelPropertyContainer& settings);
 // Those that take a setting of the chosen Lookset: all, unless each Lookset keeps its own settings.
 std::vector<ZelPropertyID> BlocksToWrite(ICZelPropertyContainer& settings);
+bool HoldsPresetBlock(ICZelPropertyContainer& settings);
 
 // `id` is that of the block. False for 0 and for one that the settings lack: `block` is then 0 but for the default
 // levels. Where a stored record is shorter than a block, the rest is filled up in the same way.

@@ -52,8 +52,7 @@ ZelRef<CZelRecipe> WithoutRetouchingOfOthers(const PhotoState& photo, CZelRecipe
   return rest;
 }
 
-// What a camera recorded about its Looksets belongs to its photo: here that of this photo counts. The slots of another
-// camera's owner can hold other Looksets, which build on other built-in ones. Then the built-in one comes along.
+// What a camera recorded about its Looksets belongs to its photo: here that of this photo counts.
 ZelRef<CZelRecipe> WithLooksetsOfThisPhoto(const PhotoState& photo, CZelRecipe& given) {
   if (!photo.facts.isRaw() || !photo.parse) return ZelRef<CZelRecipe>::Retain(&given);
   auto fitted = CloneOf(given);
@@ -64,6 +63,7 @@ ZelRef<CZelRecipe> WithLooksetsOfThisPhoto(const PhotoState& photo, CZelRecipe& 
   const auto baseThere = static_cast<uint32_t>(ZelResolveBaseLooksetId(&given));
   const auto baseHere = static_cast<uint32_t>(ZelResolveBaseLooksetId(&here));
   if (baseThere == baseHere || !IsBuiltInLookset(baseThere)) return fitted;
+  // The other camera has another Lookset in this slot. The built-in one on which that builds comes along in its place.
   fitted->SetIfHeld(prop::LooksetID, baseThere);
   if (ZelPresetBlock block{}; given.ReadRecord(kZelPropertyPresetBlockUser, &block))
     IfHeld(fitted->WriteRecord(ZelLooksetPropertyId(baseThere), block));
@@ -119,8 +119,8 @@ constexpr bool IsChosenWithLookset(const SettingRule& rule) {
 }
 constexpr auto& kLooksetSettings = kSettingsWhere<&IsChosenWithLookset>;
 
-// For ReplaceRecipe, where all edits are those of the recipe now. If it has no block for the chosen Lookset, that as
-// shot is used, and takes what the recipe has differently.
+// For ReplaceRecipe, where all edits are those of the recipe now. If it has no block for the chosen Lookset, the
+// photo's own block counts, and the settings in which the recipe differs are written into it.
 void WriteLooksetOfReplacement(PhotoState& photo, CZelRecipe& recipe) {
   CZelCombinedRecipe view(photo.recipes());
   const ZelPropertyID blockId = BlockOfChosenLookset(view);

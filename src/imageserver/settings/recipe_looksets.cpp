@@ -1,5 +1,6 @@
-// The preset blocks in recipes. A photo is developed with the block of its Lookset, and hosts know the settings in it
-// one by one. A recipe can hold a setting in both ways: here they are kept in step, or the blocks are taken apart.
+// The preset blocks in recipes. A recipe can hold a setting of a Lookset twice: by itself, as hosts write it, and in
+// the block of each Lookset. What a host writes goes into the blocks at once. From then on the block of the chosen
+// Lookset is right, with which photos are developed: the setting by itself can still be that of another Lookset.
 #include <algorithm>
 #include <cstring>
 
@@ -13,12 +14,13 @@ using namespace zel;
 
 namespace {
 
-// Where each Lookset keeps its own settings, and the host has just chosen another one, the single settings are still
-// those of the last. A photo that gets the recipe would take them for the new one.
-bool HoldsSettingsOfLastLookset(CZelRecipe& recipe, uint32_t lastLookset) {
-  if (ZelGetSettingsPerLookset() == 0 || recipe.GetOr(prop::LooksetID, kLooksetAsShot) == lastLookset) return false;
-  // Only a recipe that came from a photo has blocks. In any other the host has written all settings, for any Lookset.
-  return std::ranges::any_of(kSettingsWith<PresetBlock>, [&](ZelPropertyID id) { return recipe.HasValue(id); });
+// Where each Lookset keeps its own settings, and a host has just chosen another one, those that the recipe holds by
+// themselves belong to the Lookset before, but for what was written with the choice.
+void DropSettingsOfLastLookset(CZelRecipe& recipe, std::span<const ZelPropertyID> written, uint32_t lastLookset) {
+  if (ZelGetSettingsPerLookset() == 0 || recipe.GetOr(prop::LooksetID, kLooksetAsShot) == lastLookset) return;
+  if (!HoldsPresetBlock(recipe)) return;  // it comes from no photo: the host has written all, for any Lookset
+  for (const ZelPropertyID id : kSettingsWith<OfLookset>)
+    if (ZelIsPresetParameterId(id) && std::ranges::count(written, id) == 0) recipe.ResetIfHeld(id);
 }
 
 }  // namespace
@@ -40,14 +42,12 @@ void zel::KeepBlocksInStep(CZelRecipe& recipe, std::span<const ZelPropertyID> wr
       if (const auto changed = ChangedBlock(block, recipe, id)) IfHeld(recipe.WriteRecord(place, *changed));
     }
   }
-  if (!HoldsSettingsOfLastLookset(recipe, looksetBefore)) return;
-  for (const ZelPropertyID id : kSettingsWith<OfLookset>)
-    if (ZelIsPresetParameterId(id) && std::ranges::count(written, id) == 0) recipe.ResetIfHeld(id);
+  DropSettingsOfLastLookset(recipe, written, looksetBefore);
 }
 
-// The single value may be that of another Lookset, and whoever gets the recipe would write it into the block.
 void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings) {
-  // Where the choice of a Lookset was taken out of a recipe, the single settings are still those of that one.
+  // A host can take the choice of a Lookset out of a recipe. The setting keeps the value that it had with that one: the
+  // block would now be that of the Lookset as shot.
   if (!settings.HasValue(prop::LooksetID)) return;
   ZelPresetBlock block{};
   uint32_t type = 0, size = 0;
@@ -56,17 +56,14 @@ void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelProper
     IfPossible(ZelGetPresetBlockField(block, id, size, recipe.EditValue(id)));
 }
 
-// Settings that the recipe also holds by themselves get the value of the block. The others, which nobody has named, go
-// with it.
 void zel::TakeApartLooksetBlocks(CZelRecipe& recipe) {
-  for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, recipe);
-  ResetAll(recipe, BlocksToWrite(recipe));
+  for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe, id, recipe);  // its own block
+  ResetAll(recipe, BlocksToWrite(recipe));  // and with them the settings that only they hold: no host has named these
 }
 
-// A block has all settings of its Lookset, also those that nobody has changed. So it comes along only where each
-// Lookset keeps its own.
 ZelRef<CZelRecipe> zel::OnlyWhatItNames(CZelRecipe& given) {
   auto named = CloneOf(given);
+  // Where each Lookset keeps its own settings, the blocks stay: only they tell for which one a setting is meant.
   if (ZelGetSettingsPerLookset() == 0) TakeApartLooksetBlocks(*named);
   return named;
 }

@@ -64,14 +64,14 @@ void MoveCurve(CZelRecipe& recipe, std::span<const ZelPropertyID> written, const
 
   // Where the sliders stand, from one move to the next. One that the recipe did not hold begins where the curve has it.
   const ZelCurveSliders ofCurve = ZelCurveOnSliders::Of({}, curves.master);
+  const bool wasMoved = ofCurve != ZelCurveSliders{};
   ZelCurveSliders sliders{before.brightness.value_or(ofCurve.brightness), before.contrast.value_or(ofCurve.contrast)};
   const auto follow = [&](Property<double> id, double ZelCurveSliders::*slider, bool isFirstValue) {
     if (!Contains(written, id)) return;
     const double value = recipe.GetOr(id, 0);
     // A host that restores its settings one by one writes the moved curve first, and then the sliders that have moved
-    // it: they move it no further. The curve tells them to within two steps.
-    const bool isMovedAlready = isFirstValue && ofCurve != ZelCurveSliders{} && std::abs(value - ofCurve.*slider) <= 2;
-    if (isMovedAlready) {
+    // it: they move it no further. The curve tells their values to within two steps.
+    if (isFirstValue && wasMoved && std::abs(value - ofCurve.*slider) <= 2) {
       sliders.*slider = value;
     } else {
       sliders = recipe.curveOnSliders->Move(sliders, slider, value, curves.master);
@@ -105,9 +105,9 @@ ZelError zel::MergeIntoRecipe(CZelRecipe& recipe, CZelRecipe& other) {
   if (RawClassesDiffer(recipe.fileKind(), other.fileKind())) return kZelError_NotCompatible;
   const HeldBefore before(recipe);
   if (other.GetOr(prop::HDRMode, before.hdrMode) != before.hdrMode) DropLevelsOfLooks(recipe);
-  // Its own blocks take what the other recipe names. One without blocks gets those of the other.
-  const bool hasBlocks = std::ranges::any_of(kSettingsWith<PresetBlock>, [&](auto id) { return recipe.HasValue(id); });
-  const auto merged = hasBlocks ? OnlyWhatItNames(other) : ZelRef<CZelRecipe>::Retain(&other);
+  // A recipe without blocks gets those of the other. One with blocks gets them only where each Lookset keeps its own
+  // settings; else its own blocks take the settings that the other names.
+  const auto merged = HoldsPresetBlock(recipe) ? OnlyWhatItNames(other) : ZelRef<CZelRecipe>::Retain(&other);
   if (const ZelError error = recipe.MergeFrom(merged.get()); error != kZelError_None) return error;
 
   std::vector<ZelPropertyID> written = merged->GetIDsWithValue();  // but for settings that were set back
@@ -117,7 +117,7 @@ ZelError zel::MergeIntoRecipe(CZelRecipe& recipe, CZelRecipe& other) {
   } else {
     MoveCurve(recipe, written, before);
   }
-  // A block of the chosen Lookset that came along counts as it is: no single setting goes into it.
+  // Where the block of the chosen Lookset came along, it counts as it is: no single setting goes into it.
   const bool bringsBlock = merged->HasValue(BlockOfChosenLookset(recipe));
   KeepBlocksInStep(recipe, bringsBlock ? std::span<const ZelPropertyID>() : written, before.lookset);
   return kZelError_None;

@@ -52,9 +52,9 @@ void KeepBlocksInStep(CZelRecipe& recipe, std::span<const ZelPropertyID> written
 std::optional<ZelPresetBlock> ChangedBlock(const ZelPresetBlock& block, CZelRecipe& recipe, ZelPropertyID id);
 // Gives a single setting of the recipe the value in the block of the Lookset that `settings` have chosen.
 void TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings);
-// The chosen Lookset goes on without its block; all do, unless each keeps its own settings.
+// Does so for all single settings, and takes the blocks out: only that one where each Lookset keeps its own settings.
 void TakeApartLooksetBlocks(CZelRecipe& recipe);
-// For merging: without what only the blocks tell.
+// For merging: without settings that only the blocks hold, unless each Lookset keeps its own.
 ZelRef<CZelRecipe> OnlyWhatItNames(CZelRecipe& given);
 
 // ---- taking over from another photo (recipe_paste.cpp) ----
