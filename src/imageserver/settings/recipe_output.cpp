@@ -1,13 +1,10 @@
 // Handing settings out. A host gives such a recipe to other photos, or back to the same one as an undo. What belongs to
-// this file or camera is left out, what others need to understand the rest is added, and the state of retouching is
-// summed up.
+// this file or camera is left out, and what others need to understand the rest is added.
 #include <algorithm>
 
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
-#include "camera/raw_levels.h"
 #include "colour/looks/lookset_id.h"
-#include "core/arrays.h"
 #include "core/clone.h"
 #include "imageserver/edits/set_back.h"
 #include "imageserver/edits/trim_conversion.h"
@@ -31,49 +28,47 @@ namespace {
 
 // Levels, temperatures and shapes count from values of their photo, which travel with them.
 void AddReferenceValues(PhotoState& photo, CZelRecipe& recipe) {
-  const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
   CZelCombinedRecipe view(photo.layersWithoutProcess()), settings(photo.recipes());
-  if (photo.parse && (held(kZelPropertyLevelRecord) || std::ranges::any_of(kSettingsWith<PresetBlock>, held)))
+  if (photo.parse && (recipe.HasValue(prop::LevelRecord) || HoldsPresetBlock(recipe)))
     recipe.SetIfHeld(prop::ModelLevelRecord,
                      BuildPresetLevelRecord(photo, view, static_cast<uint32_t>(photo.modes.hdr)));
-  // A host that chose the mode without writing a temperature means that of this shot. Other photos would take their
-  // own.
+  // A host that chose the mode without a temperature means that of this shot. Other photos would take their own.
   if (recipe.GetOr(prop::WhiteBalanceMode, kZelWhiteBalance_AsShot) == kZelWhiteBalance_Temperature &&
-      !held(kZelPropertyColorTemperature))
+      !recipe.HasValue(prop::ColorTemperature))
     view.CopyIfHeld(recipe, kZelPropertyColorTemperature);
-  if (!held(kZelPropertyGeometryRecord)) TellShapeAsShown(settings, recipe);  // else the record tells how it counts
+  if (!recipe.HasValue(prop::GeometryRecord)) TellShapeAsShown(settings, recipe);  // else that tells how it counts
 }
 
 class OutputRecipe {
  public:
-  // What the recipe does not hold counts as it was saved or shot. Hosts know that the other unsaved edits do not count.
+  // The rules ask `withRecipe_`, the saved photo with the recipe over it: its other unsaved edits do not travel.
   OutputRecipe(PhotoState& photo, CZelRecipe& recipe)
       : photo_(photo),
         recipe_(recipe),
-        withSaved_(&recipe, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr) {}
+        withRecipe_(&recipe, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr) {}
 
-  // A camera's owner fills its user Looksets: under the same number another camera has another one.
   void AddWhatLooksetsBuildOn();
 
   // For a recipe that was made of whole layers.
   void TakeFromLooksetBlocks() {
-    for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe_, id, withSaved_);
+    for (const ZelPropertyID id : kSettingsWith<OfLookset>) TakeFromLooksetBlock(recipe_, id, withRecipe_);
   }
 
-  // Makes the recipe ready for other photos.
+  // Makes the recipe ready for other photos: first it is settled what they get, then added what explains it.
   void Prepare() {
     if (IsLimitedModeSet(photo_.modes)) DropWhatLimitedModeHides();
-    Reset(kZelPropertyEmbeddedRecipe);  // with which a frame of this movie was saved
-    AddWhatLooksetsBuildOn();
-    AddFactsForPaste();
-    AddReferenceValues(photo_, recipe_);
-    DropWhatHasNoUse();
-    FitHiddenSettings();
-    SumUpRetouching();
+    FitDistortion();
+    FitLensCorrections();
+    FitTone();
     if (!SupportsReducedRawSizes(photo_.facts)) Reset(prop::RawSizeCode);
-    if (recipe_.GetOr(prop::HDRMode, 0) == 1)
-      recipe_.SetIfHeld(prop::HDRMode, 1);  // as if a host had chosen it, also when it was shot so
+    Reset(kZelPropertyEmbeddedRecipe);  // with which a frame of this movie was saved
     ResetPendingRotation(recipe_);
+
+    AddWhatLooksetsBuildOn();
+    AddReferenceValues(photo_, recipe_);
+    AddFactsForPaste();
+    SumUpRetouching();
+    if (recipe_.GetOr(prop::HDRMode, 0) == 1) recipe_.SetIfHeld(prop::HDRMode, 1);  // as if a host had chosen it
     recipe_.SetFileKind(photo_.facts.fileKind);
     recipe_.SetModelID(photo_.facts.modelID);
     for (const ZelPropertyID id : photo_.facts.unsupportedIds) recipe_.RemoveProperty(id);
@@ -85,15 +80,17 @@ class OutputRecipe {
     (recipe_.ResetIfHeld(ids), ...);
   }
   void DropWhatLimitedModeHides();
+  bool StaysBehind(ZelPropertyID id) { return !recipe_.HasValue(id); }
+  void FitDistortion();
+  void FitLensCorrections();
+  void FitTone();
   void AddTablesOfUserLookset();
   void AddFactsForPaste();
-  void DropWhatHasNoUse();
-  void FitHiddenSettings();
   void SumUpRetouching();
 
   PhotoState& photo_;
   CZelRecipe& recipe_;
-  CZelCombinedRecipe withSaved_;
+  CZelCombinedRecipe withRecipe_;
 };
 
 void OutputRecipe::DropWhatLimitedModeHides() {
@@ -109,7 +106,48 @@ void OutputRecipe::DropWhatLimitedModeHides() {
   if (recipe_.GetOr(prop::VignettingLocked, fringesLocked) != 0) Reset(prop::VignettingCorrection);
 }
 
-// One of the camera's user Looksets travels as a custom one, since other cameras do not have it.
+// ---- settings that another one hides, as it leaves them without effect ----
+// Where that one comes along, they are kept as they are: they stay hidden wherever the recipe goes, and an undo needs
+// them. Where it stays behind, other photos would show them: they are told as shown here, 0 or off, or not at all.
+
+// One mode corrects distortion for a focal length that the host has chosen. The recipe tells it twice: as a length, for
+// an undo, and as a fraction of the range of this lens, for photos with another one.
+void OutputRecipe::FitDistortion() {
+  if (!photo_.facts.hasDistortionModes) return Reset(prop::DistortionMode, prop::FocalLengthOverrideFraction);
+  const auto fraction = FocalLengthFraction(photo_, withRecipe_);
+  const bool isHidden = StaysBehind(prop::DistortionCorrection) && withRecipe_.StateOf(prop::DistortionCorrection) == 0;
+  if (isHidden && recipe_.HasValue(prop::DistortionMode)) recipe_.SetIfHeld(prop::DistortionMode, 0);
+  if (isHidden || !fraction) {
+    Reset(prop::FocalLengthOverrideFraction);
+  } else if (recipe_.HasValue(prop::FocalLengthOverride)) {
+    recipe_.SetIfHeld(prop::FocalLengthOverrideFraction, *fraction);
+  }
+}
+
+void OutputRecipe::FitLensCorrections() {
+  if (!OffersDiffractionCorrection(photo_)) Reset(prop::DiffractionCorrection);
+  if (StaysBehind(prop::RestorationAmount) && ZelIsCVXEnabled(withRecipe_, *photo_.parse))  // does their work
+    Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue,
+          prop::DiffractionCorrection);
+}
+
+void OutputRecipe::FitTone() {
+  // A reference picture is one for automatic brightness. Where that is off, other photos keep their own choice.
+  const bool hasNoAutoBrightness = StaysBehind(prop::AutoBrightness) && withRecipe_.StateOf(prop::AutoBrightness) == 0;
+  if (hasNoAutoBrightness || !HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
+
+  // Some cameras record tone tables for their Lookset as shot, which take the place of linear tone.
+  const bool hasCameraTables = IsAsShotPresetSelected(photo_.facts, withRecipe_);
+  if (hasCameraTables) Reset(prop::LinearTone);
+  const Property<uint32_t> tone = hasCameraTables ? prop::CameraToneTables : prop::LinearTone;
+  if (StaysBehind(tone) && withRecipe_.GetOr(tone, 0) == 1) {
+    if (recipe_.HasValue(prop::AutoBrightness)) recipe_.SetStateIfHeld(prop::AutoBrightness, 0);
+    for (const Property<double> hidden : {prop::LooksetContrast, prop::Shadow, prop::Highlight})
+      if (recipe_.HasValue(hidden)) recipe_.SetIfHeld(hidden, 0);
+  }
+}
+
+// A camera's owner fills its user Looksets. Other cameras have others, so these travel as custom ones.
 void OutputRecipe::AddTablesOfUserLookset() {
   const uint32_t lookset = recipe_.GetOr(prop::LooksetID, 0);
   if (!IsUserLookset(lookset)) return;
@@ -120,7 +158,7 @@ void OutputRecipe::AddTablesOfUserLookset() {
   const auto name = blob(kZelPropertyUserLooksetName);
   const auto first = blob(kZelPropertyUserLooksetGridSRGB), second = blob(kZelPropertyUserLooksetGridOther);
   uint32_t base = 0;  // the built-in Lookset on which it builds
-  if (!name || !first || !second || ZelResolveLooksetId(&withSaved_, &base) != kZelError_None) return;
+  if (!name || !first || !second || ZelResolveLooksetId(&withRecipe_, &base) != kZelError_None) return;
   const auto custom = MakeZel<CZelCustomLKData>();
   custom->version = 1;  // made of the blocks below, without a preset file; the tone block holds the base Lookset
   custom->name = name;
@@ -131,7 +169,7 @@ void OutputRecipe::AddTablesOfUserLookset() {
   custom->tables[1] = second;
   recipe_.SetObjectIfHeld(kZelPropertyCustomLookset, custom.get());
   ZelPresetBlock block{};
-  if (withSaved_.ReadRecord(kZelPropertyPresetBlockUser, &block)) recipe_.SetIfHeld(prop::PresetBlockCustom, block);
+  if (withRecipe_.ReadRecord(kZelPropertyPresetBlockUser, &block)) recipe_.SetIfHeld(prop::PresetBlockCustom, block);
 }
 
 void OutputRecipe::AddWhatLooksetsBuildOn() {
@@ -144,54 +182,14 @@ void OutputRecipe::AddWhatLooksetsBuildOn() {
 }
 
 void OutputRecipe::AddFactsForPaste() {
-  // One mode corrects distortion by a focal length. Another lens takes the fraction of its range, an undo the length.
-  const auto fraction = FocalLengthFraction(photo_, withSaved_);
-  if (!photo_.facts.hasDistortionModes || !fraction) {
-    Reset(prop::FocalLengthOverrideFraction);
-  } else if (recipe_.HasValue(prop::FocalLengthOverride)) {
-    recipe_.SetIfHeld(prop::FocalLengthOverrideFraction, *fraction);
-  }
   recipe_.SetIfHeld(prop::PastedExposureBase, photo_.parse->GetOr(prop::ExposureBase, 1200));
-  uint32_t step = 0;
-  if (photo_.parse->Get(prop::UsesKTOStep, &step) == kZelError_None) recipe_.SetIfHeld(prop::PastedUsesKTOStep, step);
+  if (const auto step = photo_.parse->TryGet(prop::UsesKTOStep)) recipe_.SetIfHeld(prop::PastedUsesKTOStep, *step);
   if (ZelIsGen100GroupModel(photo_.facts.modelID)) recipe_.SetIfHeld(prop::PastedOffersToneCurveRow, 1);
 }
 
-void OutputRecipe::DropWhatHasNoUse() {
-  if (!photo_.facts.hasDistortionModes) Reset(prop::DistortionMode);
-  if (!OffersDiffractionCorrection(photo_)) Reset(prop::DiffractionCorrection);
-  if (!HasLiraReference(*photo_.parse)) Reset(prop::UseLiraReference);
-  // Some cameras record tone tables for their Lookset as shot: beside them linear tone does nothing.
-  if (IsAsShotPresetSelected(photo_.facts, withSaved_)) Reset(prop::LinearTone);
-}
-
-// Some settings leave others without effect. A recipe that holds both keeps the others as they are: they stay hidden
-// wherever it goes, and an undo needs them. A recipe of the others alone tells what this photo shows of them: 0 or off.
-// Left out are only the corrections that restoration hides, as it does their work, and the choice of a reference
-// picture for automatic brightness.
-void OutputRecipe::FitHiddenSettings() {
-  if (!recipe_.HasValue(prop::DistortionCorrection) && withSaved_.StateOf(prop::DistortionCorrection) == 0) {
-    if (recipe_.HasValue(prop::DistortionMode)) recipe_.SetIfHeld(prop::DistortionMode, 0);
-    Reset(prop::FocalLengthOverrideFraction);
-  }
-  if (!recipe_.HasValue(prop::RestorationAmount) && ZelIsCVXEnabled(withSaved_, *photo_.parse))
-    Reset(prop::ChromaticAberrationCorrection, prop::ChromaticAberrationRed, prop::ChromaticAberrationBlue,
-          prop::DiffractionCorrection);
-  if (!recipe_.HasValue(prop::AutoBrightness) && withSaved_.StateOf(prop::AutoBrightness) == 0)
-    Reset(prop::UseLiraReference);
-  const bool hasCameraTables = IsAsShotPresetSelected(photo_.facts, withSaved_);  // which take the place of linear tone
-  const Property<uint32_t> tone = hasCameraTables ? prop::CameraToneTables : prop::LinearTone;
-  if (!recipe_.HasValue(tone) && withSaved_.GetOr(tone, 0) == 1) {
-    if (recipe_.HasValue(prop::AutoBrightness)) recipe_.SetStateIfHeld(prop::AutoBrightness, 0);
-    for (const Property<double> hidden : {prop::LooksetContrast, prop::Shadow, prop::Highlight})
-      if (recipe_.HasValue(hidden)) recipe_.SetIfHeld(hidden, 0);
-  }
-}
-
 void OutputRecipe::SumUpRetouching() {
-  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(withSaved_, photo_.parse.get());
-  // Only a recipe with retouching tells whether that is on. One of other settings would switch on what another photo
-  // has switched off.
+  const ZelRetouchSummary summary = ZelSummariseRetouchHistories(withRecipe_, photo_.parse.get());
+  // Only a recipe with retouching tells whether that is on. Others would switch on what a photo has switched off.
   if (recipe_.HasValue(prop::CopyStampActive) || recipe_.HasValue(kZelPropertyCopyStampHistory))
     recipe_.SetIfHeld(prop::CopyStampActive, summary.hasStamps);
   if (!summary.hasDustList) {
@@ -205,11 +203,10 @@ void OutputRecipe::SumUpRetouching() {
 // a host can write another Lookset into it. Where each Lookset keeps its own settings it gets only the block of the one
 // in use: blocks that nobody has changed would take the edits of another photo away.
 void AddOtherLooksets(const PhotoState& photo, CZelRecipe& recipe) {
-  const auto held = [&](ZelPropertyID id) { return recipe.HasValue(id); };
-  if (!held(kZelPropertyLooksetID) && std::ranges::none_of(kSettingsWith<PresetBlock>, held)) return;
+  if (!recipe.HasValue(prop::LooksetID) && !HoldsPresetBlock(recipe)) return;
   CZelCombinedRecipe view(photo.recipes());
   for (const ZelPropertyID id : BlocksToWrite(view))
-    if (!held(id)) view.CopyIfHeld(recipe, id);
+    if (!recipe.HasValue(id)) view.CopyIfHeld(recipe, id);
 }
 
 // Before anything is added: what a recipe holds would else pass for settings of this photo's kind.
@@ -252,8 +249,7 @@ ZelError zel::GetDefaultRecipe(PhotoState& photo, CZelRecipe& recipe) {
   Check(Fill(photo, recipe, {&PhotoLayers::defaults}));
   // Newer cameras, known by their reduced RAW sizes or the shot setting, choose the noise reduction for each shot: it
   // is no start for other photos, and stays out.
-  const bool isOfNewerCamera = SupportsReducedRawSizes(photo.facts) || OffersShotSetting(photo);
-  if (isOfNewerCamera)
+  if (SupportsReducedRawSizes(photo.facts) || OffersShotSetting(photo))
     for (const ZelPropertyID id : {kZelPropertyLuminanceNoiseReduction, kZelPropertyChrominanceNoiseReduction}) {
       recipe.ResetIfHeld(id);
       before->CopyIfHeld(recipe, id);  // what the host's recipe had already stays
