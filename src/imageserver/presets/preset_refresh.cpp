@@ -39,12 +39,11 @@ void CompleteCustomPreset(PhotoState& photo, ICZelPropertyContainer& stored) {
   if (!ReadPresetBlock(*photo.memory, prop::PresetBlockCustom, &brought)) return;
   if (!ReadPresetBlock(stored, prop::PresetBlockCustom, &own)) own = brought;
   const bool isOfPresetFile = ZelHasBitDepthFlag(brought.levels.bitDepth, kZelLevelsToReplace);
-  if (isOfPresetFile) {  // it has these five settings only, and no levels: hence the mark
+  if (isOfPresetFile) {  // it has these settings only, and no levels: hence the mark
     own.contrast = brought.contrast;
     own.color1 = brought.color1;
     own.color2 = brought.color2;
-    own.sharpnessStrength = brought.sharpnessStrength;
-    own.outputSharpness = brought.outputSharpness;
+    TakeSharpness(own, brought);
     own.levels.bitDepth = ZelClearBitDepthFlag(own.levels.bitDepth, kZelLevelsToReplace);
     IfHeld(photo.memory->WriteRecord(prop::PresetBlockCustom, own));
   } else if (photo.pending.pastedPreset) {  // it lacks sharpness
