@@ -49,15 +49,15 @@ ZelError ReadField(const ZelPresetBlock& block, const BlockField& field, void* d
 
 ZelLevels12 ZelLevelsOn12Bits(const ZelPresetLevels& levels) {
   ZelLevels12 result;
-  ConvertGainsToFixed12({levels.bitDepth, levels.level1, levels.white, levels.middle, levels.level4, levels.level5},
-                        &result.black, &result.middle, &result.white);
+  const auto& [bitDepth, black, white, middle, low, high] = levels;
+  ConvertGainsToFixed12({bitDepth, black, white, middle, low, high}, &result.black, &result.middle, &result.white);
   return result;
 }
 
 bool ZelIsSameLevels(const ZelPresetLevels& a, const ZelPresetLevels& b, bool withMiddle) {
   const auto same = [](double p, double q) { return std::round(p) == std::round(q); };
-  return same(a.level1, b.level1) && same(a.white, b.white) && (!withMiddle || same(a.middle, b.middle)) &&
-         same(a.level4, b.level4) && same(a.level5, b.level5);
+  return same(a.black, b.black) && same(a.white, b.white) && (!withMiddle || same(a.middle, b.middle)) &&
+         same(a.outputLow, b.outputLow) && same(a.outputHigh, b.outputHigh);
 }
 
 bool ZelIsPresetParameterId(ZelPropertyID id) { return id == kZelPropertyLevelRecord || FindField(id); }

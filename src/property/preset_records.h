@@ -9,7 +9,7 @@
 #include "property/property_container.h"
 
 struct ZelPresetLevels {
-  double bitDepth, level1, white, middle, level4, level5;
+  double bitDepth, black, white, middle, outputLow, outputHigh;
 };
 
 // What is sharpened, and by which settings: the finished picture by its output sharpness, or RAW data by strength,

@@ -91,7 +91,7 @@ struct RawCamera {
   std::array<double, 3> LevelsOf(const CZelImage& image, std::vector<ZelFaceInfo> faces = {}) {
     EXPECT_EQ(Analyse(image, faces), kZelError_None);
     const ZelPresetLevels levels = settings.Take<ZelLevelRecord>(kZelPropertyLevelRecord).levels;
-    return {levels.level1 / 4, levels.middle / 4, levels.white / 4};
+    return {levels.black / 4, levels.middle / 4, levels.white / 4};
   }
 };
 

@@ -113,7 +113,7 @@ TEST(HdrPresets, LevelsFollowTheModeAndTheCamera) {
   const struct {
     uint32_t hdr;
     int32_t highlightRange;
-    double bias, white, middle, level5;
+    double bias, white, middle, outputHigh;
   } cases[] = {{0, 0, 0, 16383, 1200, 16383},
                {1, 0, 1, 16383, 2400, 16000},
                {0, 2, 1, 32766, 1200, 16383},
@@ -125,7 +125,7 @@ TEST(HdrPresets, LevelsFollowTheModeAndTheCamera) {
     const ZelPresetLevels levels = BuildPresetLevelRecord(*photo, view, expected.hdr).levels;
     EXPECT_EQ(levels.white, expected.white);
     EXPECT_EQ(levels.middle, expected.middle);
-    EXPECT_EQ(levels.level5, expected.level5);
+    EXPECT_EQ(levels.outputHigh, expected.outputHigh);
   }
 }
 

@@ -77,9 +77,9 @@ class RawAnalysis {
     ZelLevelRecord record = record_;
     if (settings.GetOr(prop::LinearTone, 0) == 0) record.levels.middle = stored(l_.middle);
     record.levels.white = stored(l_.white);
-    record.levels.level1 = stored(std::max<int64_t>(l_.black - p_.blackReduction * l_.middle / 123, 0));
-    record.levels.level4 = 0;
-    record.levels.level5 = 16383;
+    record.levels.black = stored(std::max<int64_t>(l_.black - p_.blackReduction * l_.middle / 123, 0));
+    record.levels.outputLow = 0;
+    record.levels.outputHigh = 16383;
     Check(settings.Set(prop::LevelRecord, record));
   }
 
@@ -177,8 +177,8 @@ class RawAnalysis {
     } else {
       points.count = 2, points.x[1] = points.y[1] = 16383;
     }
-    points.inputHigh = on(record_.levels.white, kWhite), points.inputLow = on(record_.levels.level1, kWhite);
-    points.outputHigh = on(record_.levels.level5, kWhite), points.outputLow = on(record_.levels.level4, kWhite);
+    points.inputHigh = on(record_.levels.white, kWhite), points.inputLow = on(record_.levels.black, kWhite);
+    points.outputHigh = on(record_.levels.outputHigh, kWhite), points.outputLow = on(record_.levels.outputLow, kWhite);
     points.word270 = 1, points.word272 = on(record_.levels.middle, 16383);
     return points;
   }

@@ -159,7 +159,7 @@ void RunRules::ApplyLookset() {
   // Limited mode may have taken HDR mode out. Its levels, which end lower, go too; ordinary ones of the host stay.
   if (wasHDR_ && run_.GetOr(prop::HDRMode, 0) == 0) {
     const ZelPresetLevels ordinary = OrdinaryLevels(photo_, run_);
-    const bool areOfHDRMode = block.levels.level5 != ordinary.level5;
+    const bool areOfHDRMode = block.levels.outputHigh != ordinary.outputHigh;
     if (areOfHDRMode) block.levels = ordinary;
   }
   ApplyLevels(block.levels);
@@ -172,9 +172,9 @@ void RunRules::ApplyLevels(const ZelPresetLevels& ofLookset) {
   record.levels.bitDepth = PlainBitDepth(ofLookset.bitDepth);
   run_.SetIfHeld(prop::RunLevelRecord, record);
   if (run_.GetOr(prop::HDRMode, 0) != 0) {
-    // Steps for the range of HDR output, levels 4 and 5, read RunLevelRecord; all others work on the full range.
-    record.levels.level4 = kZelDefaultPresetLevels.level4;
-    record.levels.level5 = kZelDefaultPresetLevels.level5;
+    // Steps for the range of HDR output read RunLevelRecord; all others work on the full range.
+    record.levels.outputLow = kZelDefaultPresetLevels.outputLow;
+    record.levels.outputHigh = kZelDefaultPresetLevels.outputHigh;
   }
   run_.SetIfHeld(prop::LevelRecord, record);
 }
@@ -254,7 +254,7 @@ void RunRules::ApplyExposure() {
   ZelLevelRecord record{};
   if (exposure == 0 || !run_.ReadRecord(prop::LevelRecord, &record)) return;
   const double gain = std::exp2(-exposure);
-  record.levels.level1 *= gain;
+  record.levels.black *= gain;
   record.levels.white *= gain;
   record.levels.middle *= gain;
   run_.SetIfHeld(prop::LevelRecord, record);

@@ -34,8 +34,8 @@ ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer&
       photo.model->GetDevelopPropertyData(settings, prop::ModelParameters, 0, sizeof model, &model) != kZelError_None)
     return record;
   record.levels.middle *= std::exp2(model.hdrMiddleStops);
-  record.levels.level4 = model.hdrOutputLow;
-  record.levels.level5 = model.hdrOutputHigh;
+  record.levels.outputLow = model.hdrOutputLow;
+  record.levels.outputHigh = model.hdrOutputHigh;
   return record;
 }
 
@@ -59,8 +59,8 @@ ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
 
   auto fitted = CloneOf(recipe);
   fitted->ResetIfHeld(prop::ModelLevelRecord);  // from here on its levels count from those of this shot
-  // Not every recipe names its mode, but level5 tells it: the end of the output, which HDR mode has elsewhere.
-  if (other.levels.level5 != own.level5) {
+  // Not every recipe names its mode, but outputHigh tells it: the end of the output, which HDR mode has elsewhere.
+  if (other.levels.outputHigh != own.outputHigh) {
     ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { TakeLevels(levels, own); });
   } else if (other.levels.white > 0 && other.levels.white != own.white) {
     ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { levels.white *= own.white / other.levels.white; });

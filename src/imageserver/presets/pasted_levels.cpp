@@ -30,7 +30,7 @@ namespace {
 
 // A middle level counts from the exposure base of its photo.
 void RebaseMiddle(ZelPresetLevels& levels, uint32_t base, uint32_t pastedBase) {
-  const auto [lower, upper] = ZelHalfStopLevelRange(base, levels.level1, levels.white);
+  const auto [lower, upper] = ZelHalfStopLevelRange(base, levels.black, levels.white);
   const double middle = levels.middle * (static_cast<double>(base) / pastedBase);
   // Not std::clamp: where black and white are less than a stop apart, `lower` lies above `upper`.
   levels.middle = middle <= lower ? lower : std::min(middle, upper);
@@ -48,7 +48,7 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   const double lowest = std::exp2(LowestStop(base)) * base;
   const double share = base / (kFull - lowest);  // between the widest levels the middle lies `base` above black
 
-  double black = std::clamp(levels.level1, 0.0, kFull), white = std::clamp(levels.white, 0.0, kFull);
+  double black = std::clamp(levels.black, 0.0, kFull), white = std::clamp(levels.white, 0.0, kFull);
   const auto darkest = [&] { return black != 0 ? black : lowest; };  // a black of 0 stands for the lowest
   double middle = darkest() + share * (white - darkest());
   if (white < kHalfStop * middle) {  // too near to white
@@ -63,7 +63,7 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   if (!std::isfinite(black) || !std::isfinite(middle) || !std::isfinite(white)) return;
   // The equation can put white above the scale, where all three get darker, and black below it.
   const double shrink = std::min(kFull / white, 1.0);
-  levels.level1 = std::max(black * shrink, 0.0);
+  levels.black = std::max(black * shrink, 0.0);
   levels.middle = middle * shrink;
   levels.white = std::min(white, kFull);
 }

@@ -35,7 +35,7 @@ std::optional<ZelHdrLevels> FromToneTables(CZelPropertyServer& run, bool fullSca
     white = std::min(4.0 * parse->GetOr(prop::ClipLevel, parse->GetOr(prop::WhiteLevel, 14000 / 4)), 16383.0);
   const int32_t top = ToInt(white);  // at any exposure: the RAW stage stretches the light to this level
   const bool extended = run.GetOr(prop::HighlightRangeMode, 0) == 2;
-  const double low = ToInt(output->levels.level4), scale = (ToInt(output->levels.level5) - low) / 16383,
+  const double low = ToInt(output->levels.outputLow), scale = (ToInt(output->levels.outputHigh) - low) / 16383,
                base = low / 16383 * kFull;
   const auto code = [&](int32_t index) {
     const double value = curves->At(index) * scale + base;
@@ -100,7 +100,7 @@ std::optional<ZelHdrLevels> ZelCalcHdrPqLevels(CZelPropertyServer& run) {
   if (!ZelIsGen100GroupModel(run.GetOr(prop::ModelID, 0))) return FromToneTables(run, fullScale);
   const auto output = run.TryGet(prop::RunLevelRecord);
   if (!output) return {};
-  double code = ToInt<uint16_t>(output->levels.level5 * 4);
+  double code = ToInt<uint16_t>(output->levels.outputHigh * 4);
   if (!fullScale) code = ThroughToneCurve(run, code);
   return ZelHdrLevels{0, fullScale ? kFull : code, 0, NitsOf(code)};
 }

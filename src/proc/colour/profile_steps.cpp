@@ -249,7 +249,7 @@ void CZelProfileProc::PlanHDR() {
   run.ReadIfPresent(prop::RunLevelRecord, &record);
   const auto output = ZelCalcHdrPqLevels(run);
   const ZelOutputRange range{run.GetOr(prop::RunHDRFullScale, 0), output ? output->maxNits : 0,
-                             ToInt<uint32_t>(record.levels.level4), ToInt<uint32_t>(record.levels.level5)};
+                             ToInt<uint32_t>(record.levels.outputLow), ToInt<uint32_t>(record.levels.outputHigh)};
   Do([=, grid = std::move(grid)](CZelImage& image) {
     return ConvertPlanesThroughGridAndRange(&image, grid.data(), low, high, range) ? kZelError_None
                                                                                    : kZelError_NotInitialized;

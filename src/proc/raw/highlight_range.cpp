@@ -85,7 +85,7 @@ std::span<double> HighlightRange::Shares::Clear(int32_t count) {
 
 bool HighlightRange::IsNeeded(CZelPropertyServer& run) {
   const ZelPresetLevels levels = run.GetOr(prop::LevelRecord, {}).levels;
-  return ZelIsLevelAbove12Bit(std::array{levels.bitDepth, levels.level1, levels.white});
+  return ZelIsLevelAbove12Bit(std::array{levels.bitDepth, levels.black, levels.white});
 }
 
 bool HighlightRange::IsSimple(CZelPropertyServer& run) {

@@ -130,7 +130,7 @@ TEST_F(LegacyEngine, PastedLevelsAreFittedToIt) {
     ASSERT_EQ(ZelCreateRecipe(&pasted), kZelError_None);
     ASSERT_EQ(ZelGetFullRecipe(photo, pasted), kZelError_None);
     const ZelPresetLevels levels = Get<ZelLevelRecord>(pasted, kZelPropertyLevelRecord).levels;
-    EXPECT_NEAR(levels.level1, c.blackAfter, 0.01);
+    EXPECT_NEAR(levels.black, c.blackAfter, 0.01);
     EXPECT_NEAR(levels.middle, c.middleAfter, 0.01);
     EXPECT_NEAR(levels.white, c.whiteAfter, 0.01);
   }

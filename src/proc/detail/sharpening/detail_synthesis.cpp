@@ -43,10 +43,10 @@ int64_t OutputRange(CZelPropertyServer& run) {
   ZelLevelRecord record{};
   if (!run.ReadRecord(prop::LevelRecord, &record)) return 4095;
   ZelPresetLevels& levels = record.levels;
-  if (run.HasValue(kZelPropertyRunHDRInformation)) levels.level4 = 0, levels.level5 = 16383;
+  if (run.HasValue(kZelPropertyRunHDRInformation)) levels.outputLow = 0, levels.outputHigh = 16383;
   const double highest = std::exp2(ToInt(levels.bitDepth) & 31) - 1;
   if (highest == 0) return 4095;
-  return int64_t{ToInt(levels.level5 * 4095 / highest)} - ToInt(levels.level4 * 4095 / highest);
+  return int64_t{ToInt(levels.outputHigh * 4095 / highest)} - ToInt(levels.outputLow * 4095 / highest);
 }
 
 template <class Sample>

@@ -44,7 +44,7 @@ std::optional<ColourCube> BuildLook(CZelPropertyServer& run) {
 std::vector<uint16_t> BuildRange(CZelPropertyServer& run) {
   ZelLevelRecord output{kZelDefaultPresetLevels, 0, {}};
   run.ReadRecord(prop::RunLevelRecord, &output);
-  const double low = ToInt(output.levels.level4), scale = (ToInt(output.levels.level5) - low) / 16383;
+  const double low = ToInt(output.levels.outputLow), scale = (ToInt(output.levels.outputHigh) - low) / 16383;
   // At full scale the picture is light, with its peak as the highest value.
   const auto levels = run.GetOr(prop::RunHDRFullScale, 0) != 0 ? ZelCalcHdrPqLevels(run) : std::nullopt;
   std::vector<uint16_t> range(65536);
