@@ -47,24 +47,23 @@ ZelPresetLevels OrdinaryLevels(PhotoState& photo, ICZelPropertyContainer& settin
 }
 
 ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe) {
-  ZelLevelRecord other{};  // what the other shot had without edits: the levels of the recipe count from it
-  if (!photo.facts.isRaw() || !photo.parse || !recipe.ReadRecord(prop::ModelLevelRecord, &other))
+  ZelLevelRecord there{};  // the levels that the other shot has without edits: they travel with the recipe
+  if (!photo.facts.isRaw() || !photo.parse || !recipe.ReadRecord(prop::ModelLevelRecord, &there))
     return ZelRef<CZelRecipe>::Retain(&recipe);
 
-  // The same of this shot, in the mode that the photo will have with the recipe.
+  // The levels that this shot has without edits, in the mode in which the recipe will be used.
   const auto modeNow = static_cast<uint32_t>(photo.modes.hdr);
   const uint32_t mode = OffersHDRMode(photo) ? recipe.GetOr(prop::HDRMode, modeNow) : modeNow;
   CZelCombinedRecipe view(photo.layersWithoutProcess());
-  const ZelPresetLevels own = BuildPresetLevelRecord(photo, view, mode).levels;
+  const ZelLevelRecord here = BuildPresetLevelRecord(photo, view, mode);
 
   auto fitted = CloneOf(recipe);
-  fitted->ResetIfHeld(prop::ModelLevelRecord);  // from here on its levels count from those of this shot
-  // Not every recipe names its mode, but outputHigh tells it: the end of the output, which HDR mode has elsewhere.
-  if (other.levels.outputHigh != own.outputHigh) {
-    ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { TakeLevels(levels, own); });
-  } else if (other.levels.white > 0 && other.levels.white != own.white) {
-    ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { levels.white *= own.white / other.levels.white; });
+  if (there.levels.outputHigh != here.levels.outputHigh) {  // from the other mode, which not every recipe names
+    ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { TakeLevels(levels, here.levels); });
+  } else if (there.levels.white > 0 && there.levels.white != here.levels.white) {
+    ChangeLevels(*fitted, [&](ZelPresetLevels& levels) { levels.white *= here.levels.white / there.levels.white; });
   }
+  fitted->ResetIfHeld(prop::ModelLevelRecord);  // from here on its levels count from those of this shot
   return fitted;
 }
 
@@ -112,8 +111,9 @@ void UseLookset(CZelRecipe& recipe, CZelCombinedRecipe& view, uint32_t lookset, 
 void UseHdrLevelsAsShot(PhotoState& photo) {
   CZelRecipe& captured = *photo.atCapture;
   CZelCombinedRecipe view(nullptr, nullptr, &captured, photo.parse.get(), nullptr);
+  // Limited mode can have switched HDR mode off: the levels are those of the shot even then.
   for (const uint32_t lookset : kPresetsOfBothModes) RenewLevels(photo, captured, view, lookset, 1);
-  // The choice stays as it is. Limited mode can have switched HDR mode off: the levels are those of the shot even then.
+  // Lookset and mode stay as they are: this brings the new levels of that Lookset into use.
   UseLookset(captured, view, captured.GetOr(prop::LooksetID, kLooksetAsShot), captured.GetOr(prop::HDRMode, 0));
 }
 

@@ -8,15 +8,15 @@
 
 namespace zel {
 
-// The levels into which presets develop. `settings` answers exposure base and highlight range mode.
+// The levels into which presets develop without edits. `settings` answers exposure base and highlight range mode.
 ZelLevelRecord BuildPresetLevelRecord(PhotoState& photo, ICZelPropertyContainer& settings, uint32_t hdr);
-// The levels of a photo without HDR mode: those as shot, which can be the library's. A photo that was shot in HDR mode
-// has none of these, and gets those of BuildPresetLevelRecord.
+// The levels for ordinary developing: those as shot, which can be the library's. A shot in HDR mode has none as shot,
+// and gets those of BuildPresetLevelRecord.
 ZelPresetLevels OrdinaryLevels(PhotoState& photo, ICZelPropertyContainer& settings);
 
-// The settings as this shot can have them. Levels count from the white as shot, which lies higher where the camera has
-// kept more of the highlights: in another shot the same number would burn them out, or leave white grey. Those of the
-// other HDR mode are renewed.
+// The recipe of another shot, with its levels as this shot can have them. White lies higher where the camera has kept
+// more of the highlights: in another shot the same number would burn them out, or leave white grey, so it moves by as
+// much as the white without edits does. Levels from the other mode, HDR or ordinary, become those without edits.
 ZelRef<CZelRecipe> WithLevelsOfThisShot(PhotoState& photo, CZelRecipe& recipe);
 
 // Gives the presets as shot the levels of HDR mode, for a photo that was shot in it.
