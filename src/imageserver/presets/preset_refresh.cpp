@@ -32,23 +32,24 @@ void RevertSharpness(PhotoState& photo, ICZelPropertyContainer& stored, ICZelPro
   photo.pending.revertedPresets.clear();
 }
 
-// A custom preset that came before the photo was read lacks some settings. It gets those of the photo's own custom
-// preset, if there is one.
+// A custom preset can come before the photo is read. What it lacks it gets from the photo's own one.
 void CompleteCustomPreset(PhotoState& photo, ICZelPropertyContainer& stored) {
   ZelPresetBlock brought, own;
   if (!ReadPresetBlock(*photo.memory, prop::PresetBlockCustom, &brought)) return;
   if (!ReadPresetBlock(stored, prop::PresetBlockCustom, &own)) own = brought;
   const bool isOfPresetFile = ZelHasBitDepthFlag(brought.levels.bitDepth, kZelLevelsToReplace);
-  if (isOfPresetFile) {  // it has these settings only, and no levels: hence the mark
-    own.contrast = brought.contrast;
-    own.color1 = brought.color1;
-    own.color2 = brought.color2;
-    TakeSharpness(own, brought);
-    own.levels.bitDepth = ZelClearBitDepthFlag(own.levels.bitDepth, kZelLevelsToReplace);
-    IfHeld(photo.memory->WriteRecord(prop::PresetBlockCustom, own));
-  } else if (photo.pending.pastedPreset) {  // it lacks sharpness
-    TakeSharpness(brought, own);
-    IfHeld(photo.memory->WriteRecord(prop::PresetBlockCustom, brought));
+  if (isOfPresetFile) {  // it brings contrast, colours and sharpness only
+    ZelPresetBlock complete = own;
+    complete.contrast = brought.contrast;
+    complete.color1 = brought.color1;
+    complete.color2 = brought.color2;
+    TakeSharpness(complete, brought);
+    complete.levels.bitDepth = ZelClearBitDepthFlag(own.levels.bitDepth, kZelLevelsToReplace);
+    IfHeld(photo.memory->WriteRecord(prop::PresetBlockCustom, complete));
+  } else if (photo.pending.pastedPreset) {  // it brings all but sharpness
+    ZelPresetBlock complete = brought;
+    TakeSharpness(complete, own);
+    IfHeld(photo.memory->WriteRecord(prop::PresetBlockCustom, complete));
   }
   photo.pending.pastedPreset = false;
 }
