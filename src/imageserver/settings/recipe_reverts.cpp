@@ -59,18 +59,14 @@ ZelRef<CZelRecipe> CopyOfOnly(std::span<const ZelPropertyID> ids, ICZelPropertyC
   return recipe;
 }
 
-// For a photo that goes back to the shot. The values as shot hold empty histories too, but hosts know them as edits in
-// its recipe: those of stamps and dust always, one of local adjustments only where it covers a stored one.
-void WriteEmptyHistories(PhotoLayers& photo) {
-  ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyCopyStampHistory);
-  ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyDustDeleteHistory);
-  photo.memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
-  for (const ZelPropertyID id : kZelPartAdjustmentHistories) {
-    photo.memory->ResetIfHeld(id);
-    if (photo.file && photo.file->HasValue(id))
-      photo.memory->SetObjectIfHeld(id,
-                                    MakeZel<CZelPartAdjustmentHistoryData>(ZelHistorySizeOf(photo.parse.get())).get());
+// The next refresh copies the value as shot of each marked setting into memory, where it covers the saved one.
+void MarkAllAsSetBack(PhotoState& photo) {
+  for (const CZelProperty& setting : photo.memory->properties()) {
+    IfHeld(photo.memory->SetState3(setting.id, CZelProperty::kRevertedToCapture));
+    IfHeld(photo.memory->SetState2(setting.id, CZelProperty::kRevertedToCapture));
   }
+  // Corrections of a lens without data have no place in memory. By this mark the refresh drops the saved ones.
+  photo.pending.setBackToShot = true;
 }
 
 void TakeShotSettingAndRawSizeAsShot(PhotoState& photo) {
@@ -87,6 +83,19 @@ void TakeShotSettingAndRawSizeAsShot(PhotoState& photo) {
   }
 }
 
+// Hosts expect these among the edits. The marks would bring empty histories too, but as shot, which is no edit.
+void WriteEmptyHistories(PhotoLayers& photo) {
+  ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyCopyStampHistory);
+  ZelStoreEmptyHistory(photo.parse.get(), *photo.memory, kZelPropertyDustDeleteHistory);
+  photo.memory->SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
+  for (const ZelPropertyID id : kZelPartAdjustmentHistories) {
+    photo.memory->ResetIfHeld(id);
+    if (photo.file && photo.file->HasValue(id))  // else there is nothing to take back
+      photo.memory->SetObjectIfHeld(id,
+                                    MakeZel<CZelPartAdjustmentHistoryData>(ZelHistorySizeOf(photo.parse.get())).get());
+  }
+}
+
 }  // namespace
 
 ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
@@ -99,20 +108,11 @@ ZelError zel::RevertRecipeToCaptured(PhotoState& photo) {
     for (const ZelPropertyID id : kSettingsWith<FixedByPackage>) before.CopyIfHeld(*keptOfPackage, id);
 
   ResetMemoryRecipe(photo);
+  MarkAllAsSetBack(photo);
+  // What stays, or goes back as an edit, takes the place of its marks.
   Check(photo.memory->MergeFrom(frame.get()));
-  // For these marks the refresh copies the values as shot into memory, where they cover those of the file.
-  for (const ZelPropertyID id : photo.memory->GetIDsWithoutValue()) {
-    IfHeld(photo.memory->SetState3(id, CZelProperty::kRevertedToCapture));
-    IfHeld(photo.memory->SetState2(id, CZelProperty::kRevertedToCapture));
-  }
-  photo.memory->SetModified(true);
-  // For a lens without data the memory recipe has no place for corrections, and cannot cover the saved ones. By this
-  // mark the refresh drops those.
-  photo.pending.setBackToShot = true;
   TakeShotSettingAndRawSizeAsShot(photo);
-
-  // What an unread file holds is unknown: there the marks above bring the empty histories as shot.
-  if (photo.status.parsed) WriteEmptyHistories(photo);
+  if (photo.status.parsed) WriteEmptyHistories(photo);  // else the size for them is unknown, and the marks stay
   if (photo.facts.package) {
     Check(photo.memory->MergeFrom(keptOfPackage.get()));
     IfPossible(RevertSetting(photo, prop::PackagePlanes));
