@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <optional>
 
 #include "colour/curves/curve_records.h"
 #include "colour/curves/curve_sliders.h"
@@ -26,34 +27,37 @@ namespace {
 
 // ---- settings that were set back: one mark tells where the value comes from again, another where the state does ----
 
-// Answers the mark that the value has from now on. What the file does not hold comes from the shot.
-uint32_t TakeValue(CZelRecipe& memory, ZelPropertyID id, uint32_t mark, CZelRecipe* file, CZelRecipe& captured) {
-  const bool ofFile = mark == CZelProperty::kRevertedToSaved;
-  if (ofFile && file && file->CopyPropertyTo(memory, id) == kZelError_None) return file->FindProperty(id)->valueMark;
-  if (captured.CopyPropertyTo(memory, id) == kZelError_None) return CZelProperty::kCaptured;
-  // Neither has a value. Where a host sets only the state of a setting, SetPropertyState marks the value as set back to
-  // the saved one: that mark stays, so that a value that is saved later is still taken.
-  return ofFile ? CZelProperty::kRevertedToSaved : CZelProperty::kCaptured;
+// The setting that a mark leads back to: the saved one, or that of the shot, which also counts where none was saved.
+std::optional<CZelProperty> SettingBehind(uint32_t mark, ZelPropertyID id, const PhotoLayers& photo) {
+  if (!CZelProperty::IsReverted(mark)) return std::nullopt;
+  const bool wasSaved = photo.file && photo.file->HasValue(id);
+  if (mark == CZelProperty::kRevertedToSaved && wasSaved) return *photo.file->FindProperty(id);
+  if (!photo.atCapture->HasValue(id)) return std::nullopt;
+  CZelProperty asShot = *photo.atCapture->FindProperty(id);
+  asShot.valueMark = asShot.stateMark = CZelProperty::kCaptured;  // it counts as no edit, whatever it was marked with
+  return asShot;
 }
 
-void TakeState(ZelStateWords& words, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
-  if (words.stateMark == CZelProperty::kRevertedToSaved && file && file->HasValue(id)) {
-    words.state = file->FindProperty(id)->state;
-    words.stateMark = file->FindProperty(id)->stateMark;
-  } else if (captured.HasValue(id)) {
-    words.state = captured.FindProperty(id)->state;
-    words.stateMark = CZelProperty::kCaptured;
+}  // namespace
+
+void ResolveRevertedSettings(PhotoLayers& photo) {
+  CZelRecipe& memory = *photo.memory;
+  if (!memory.IsModified()) return;
+  for (const ZelPropertyID id : memory.GetEditedIDs()) {
+    const CZelProperty& setting = *memory.FindProperty(id);
+    if (const auto from = SettingBehind(setting.valueMark, id, photo)) {
+      IfHeld(memory.AdoptPropertyValue(id, {.state = {}, .valueMark = from->valueMark, .stateMark = {}}, from->value));
+    } else if (setting.valueMark == CZelProperty::kRevertedToCapture) {
+      IfHeld(memory.SetState2(id, CZelProperty::kCaptured));  // the other mark stays: a saved value can still come
+    }
+    if (const auto from = SettingBehind(setting.stateMark, id, photo)) {
+      const ZelStateWords words{.state = from->state, .valueMark = {}, .stateMark = from->stateMark};
+      IfHeld(memory.SetPropertyValue(id, words, 0, nullptr));
+    }
   }
 }
 
-void ResolveMarks(CZelRecipe& memory, ZelPropertyID id, CZelRecipe* file, CZelRecipe& captured) {
-  const CZelProperty& setting = *memory.FindProperty(id);
-  const uint32_t valueMark = setting.valueMark, stateMark = setting.stateMark;
-  ZelStateWords words{setting.state, valueMark, stateMark};
-  if (CZelProperty::IsReverted(stateMark)) TakeState(words, id, file, captured);
-  if (CZelProperty::IsReverted(valueMark)) words.valueMark = TakeValue(memory, id, valueMark, file, captured);
-  IfHeld(memory.SetPropertyValue(id, words, 0, nullptr));  // last, as TakeValue copies all words of the other layer
-}
+namespace {
 
 // Changes a number that the recipe holds. Its marks stay: it does not become an edit.
 void ChangeInPlace(CZelRecipe& recipe, ZelPropertyID id, uint32_t value) {
@@ -156,23 +160,24 @@ ZelError BringIntoOrder(PhotoState& photo) {
   CZelRecipe& memory = *photo.memory;
   CZelCombinedRecipe stored(nullptr, photo.file.get(), photo.atCapture.get(), photo.parse.get(), nullptr);
   CZelCombinedRecipe view(photo.layersWithoutProcess());
+  // First the settings that there are, as all else looks at them.
   ResolveRevertedSettings(photo);  // again, as a change of HDR mode since can have set settings back
   DropWhatTheFileCannotHave(photo);
+  // Then the size of the picture: it follows the focal length, where distortion is corrected, and the shot setting.
   ApplyFocalLengthFraction(photo);
   ApplyShotSetting(photo);
+  // Then what was drawn on a picture of another size.
   FitPastedRetouching(photo, memory);
   DropHistoriesOfOtherSizes(memory, photo.parse.get());
-
   if (const ZelError error = ConvertTrimming(photo, stored); error != kZelError_None) return error;
+  // Then all that needs nothing but the above, in any order.
   if (photo.pending.convertToneCurve) ConvertToneCurve(memory, view);
   photo.pending.convertToneCurve = false;
   RefreshPresets(photo, stored, view);
   ApplyPendingRotation(memory, view);
-  if (photo.facts.isRaw()) {
-    ConvertForLegacyEngine(memory, *photo.parse);
-  } else {
-    ChangeInPlace(memory, prop::SharpnessMode, kSharpenPicture);
-  }
+  if (!photo.facts.isRaw()) ChangeInPlace(memory, prop::SharpnessMode, kSharpenPicture);
+  // Last, as it rounds what the others have written.
+  if (photo.facts.isRaw()) ConvertForLegacyEngine(memory, *photo.parse);
   return kZelError_None;
 }
 
@@ -191,12 +196,6 @@ void DropHistoriesOfOtherSizes(CZelRecipe& recipe, CZelParseData* parse) {
   if (std::all_of(std::begin(kZelPartAdjustmentHistories), std::end(kZelPartAdjustmentHistories), fits)) return;
   recipe.SetIfHeld(prop::PartAdjustmentState, kZelNoPartAdjustments);
   for (const ZelPropertyID group : kZelPartAdjustmentHistories) recipe.ResetIfHeld(group);
-}
-
-void ResolveRevertedSettings(PhotoLayers& photo) {
-  if (!photo.memory->IsModified()) return;
-  for (const ZelPropertyID id : photo.memory->GetEditedIDs())
-    ResolveMarks(*photo.memory, id, photo.file.get(), *photo.atCapture);
 }
 
 ZelError NormalizeMemoryRecipe(PhotoState& photo) {
