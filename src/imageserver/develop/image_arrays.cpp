@@ -168,9 +168,10 @@ class ArrayRequest {
       AttachInputs();
     }
     const Images developed = Develop(input, request_.level);
-    const Image& picture = developed->items().back();
     AppendAll(developed);
-    // Both functions go by the settings of `photo_`, which since the develop are those of the request.
+    // The group of part adjustments that reduces moire is painted from a second picture, so a host gets that too while
+    // the group is on. `photo_` tells so only now: the develop has given it the settings that came with the request.
+    const Image& picture = developed->items().back();
     if (picture && picture->channels >= 3 && IsMoireGroupOn()) Append(WithoutMoire(*picture));
   }
 

@@ -1,8 +1,9 @@
 // In which size a picture is developed, and in which the host gets it.
 //
-// A host can ask for the first level of a preview in any proportions. The later level goes on from it by one scale for
-// both directions, so it needs the proportions of the area that it shows. Ordinary previews are developed in these at
-// once. Of half previews hosts know the size that they asked for, so these are brought into proportion in between.
+// A preview is made in two levels: the host gets the first, and gives it back as the input of the second. That one has
+// a single scale for both directions, so its input needs the proportions of the area that it shows, but a host can ask
+// for a first level in any. An ordinary one is made in the right proportions at once. One of a half preview has the
+// size that the host asked for, and gets the right proportions when it comes back.
 #pragma once
 
 #include "imageserver/parameters/develop_request.h"
@@ -17,7 +18,7 @@ struct PictureSizes {
 // For a request that shows `area`. `whole`, the size of all of the photo, counts for half previews only.
 PictureSizes SizesOf(const PhotoState& photo, const ZelDevelopRequest& request, const tagZelSize& area,
                      const tagZelSize& whole);
-// A first level in the proportions of its area; other inputs, and none, as they are.
+// The input of a request: a first level that comes back gets the proportions of its area, all else stays as it is.
 ZelRef<CZelImage> InputInProportion(CZelImage* input);
 // The developed picture in the size that the host gets.
 ZelRef<CZelImage> Resized(const ZelDevelopRequest& request, const tagZelSize& size, ZelRef<CZelImage> developed);

@@ -165,7 +165,8 @@ ZelRef<CZelImage> PipelineRun::MakePicture() {
   // This code tells of damaged data, but a host may stop a develop with any code, also with this one.
   const bool isDamaged = developed == kZelError_NotAnImage && run_->reports.stopCode() == kZelError_None;
   // The input for a full view had been decoded before. Where it turns out damaged there is nothing to develop in this
-  // photo, and its settings go. They stay when a source does not decode, or only a preview or thumbnail is damaged.
+  // photo, and its settings go. They stay when a source does not decode, as somebody may still be writing the file,
+  // or when only a preview or thumbnail is damaged.
   if (isDamaged && request_.input && ShowsFullView()) {
     photo_.status.developable = false;
     DropAllSettings(photo_);
