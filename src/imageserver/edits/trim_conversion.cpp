@@ -1,7 +1,5 @@
 #include "imageserver/edits/trim_conversion.h"
 
-#include <cstring>
-
 #include "property/image_area_record.h"
 #include "run/geometry/output_geometry.h"
 #include "run/geometry/trimming.h"
@@ -46,32 +44,12 @@ ZelError ConvertTrimming(PhotoState& photo, ICZelPropertyContainer& stored) {
     CZelCombinedRecipe view(photo.layersWithoutProcess());
     CZelProcessData* const process = photo.process.get();
     const ZelGeometryOverride asTrimmed{.orientation = record.orientation, .fineAngle = record.fineAngle};
-    if (const ZelError error = ZelCalcRotatedImageSize(&record.rotatedSize, &view, process, asTrimmed);
-        error != kZelError_None)
-      return error;
-    if (const ZelError error = ZelFitCommittedTrimRect(view, process, &record); error != kZelError_None) return error;
+    Check(ZelCalcRotatedImageSize(&record.rotatedSize, &view, process, asTrimmed));
+    Check(ZelFitCommittedTrimRect(view, process, &record));
   }
-  if (const ZelError error = photo.memory->WriteRecord(prop::GeometryRecord, record); error != kZelError_None)
-    return error;
+  Check(photo.memory->WriteRecord(prop::GeometryRecord, record));
   photo.pending.convertGeometry = false;
   return kZelError_None;
-}
-
-void TellShapeAsShown(ICZelPropertyContainer& settingsOfPhoto, CZelRecipe& recipe) {
-  ZelGeometryParam record;
-  if (!settingsOfPhoto.ReadRecord(prop::GeometryRecord, &record)) return;
-  const auto orientation = static_cast<int32_t>(settingsOfPhoto.GetOr(prop::Orientation, 0));
-  ZelAspectRatio ratio{1, 1};
-  uint32_t aspect = recipe.GetOr(prop::AspectSetting, 0);
-  recipe.ReadRecord(prop::AspectRatio, &ratio);
-  if (!ZelSwapAspectForRotation(orientation, static_cast<int32_t>(record.orientation), &aspect, &ratio)) return;
-  record.orientation = static_cast<uint32_t>(orientation);
-  const auto put = [&](ZelPropertyID id, const auto& value) {
-    if (void* place = recipe.EditValue(id)) std::memcpy(place, &value, sizeof value);  // in place: it is no edit
-  };
-  put(kZelPropertyAspectSetting, aspect);
-  put(kZelPropertyAspectRatio, ratio);
-  put(kZelPropertyGeometryRecord, record);
 }
 
 }  // namespace zel

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "camera/raw_levels.h"
-#include "imageserver/edits/trim_conversion.h"
+#include "imageserver/edits/trim_shape.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/open/seen_picture.h"
 #include "imageserver/open/stored_recipe.h"

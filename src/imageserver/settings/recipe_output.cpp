@@ -7,7 +7,7 @@
 #include "colour/looks/lookset_id.h"
 #include "core/clone.h"
 #include "imageserver/edits/set_back.h"
-#include "imageserver/edits/trim_conversion.h"
+#include "imageserver/edits/trim_shape.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/presets/hdr_presets.h"
 #include "imageserver/presets/preset_blocks.h"
