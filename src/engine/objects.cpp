@@ -1,7 +1,6 @@
 // References and progress callbacks: what every handle can do.
 #include "core/object.h"
 #include "engine/core.h"
-#include "engine/start_up.h"
 
 using namespace zel;
 

@@ -5,7 +5,6 @@
 #include <span>
 
 #include "core/property_helpers.h"
-#include "core/text.h"
 #include "engine/computed_answers.h"
 #include "imageserver/image_server.h"
 #include "imageserver/settings/recipes.h"

@@ -1,8 +1,6 @@
 // Sets of settings: those of photos, those that hosts hold, and what goes to and fro between them.
 #include "property/recipe.h"
 
-#include <algorithm>
-
 #include "colour/whole_settings.h"
 #include "core/arrays.h"
 #include "core/clone.h"

@@ -1,6 +1,5 @@
 #include "engine/start_up.h"
 
-#include <iterator>
 #include <memory>
 
 #include "base/debug_print.h"

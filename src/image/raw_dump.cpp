@@ -1,7 +1,6 @@
 #include "image/raw_dump.h"
 
 #include <algorithm>
-#include <array>
 #include <string>
 #include <vector>
 

@@ -1,7 +1,6 @@
 #include "lens/coefficient_tables.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "base/spline.h"

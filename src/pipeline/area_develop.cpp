@@ -1,9 +1,7 @@
 // Copy stamps in a develop. A stamp may take its pixels from beside the asked rectangle: those areas are developed too
 // and laid on one canvas with it, the stamps are played there, and the rectangle is cut out again.
-#include <cmath>
 #include <cstring>
 
-#include "camera/request_names.h"
 #include "colour/curves/curve_tables.h"
 #include "image/picture_operations.h"
 #include "pipeline/develop_server.h"

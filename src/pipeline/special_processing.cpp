@@ -1,6 +1,5 @@
 // The mask that a mask engine makes of a whole developed picture and the maps of its second photodiodes. It goes the
 // way of the picture, so that both show the same place. Whatever fails here, the picture is developed without a mask.
-#include <cmath>
 #include <cstring>
 
 #include "base/parallel.h"

@@ -1,6 +1,5 @@
 // Queries about the pictures of an open file, and their rows.
 #include <algorithm>
-#include <cstring>
 
 #include "codec/files/exif_records.h"
 

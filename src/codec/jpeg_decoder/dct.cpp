@@ -1,7 +1,5 @@
 #include "codec/jpeg_decoder/dct.h"
 
-#include <cstring>
-
 #include "base/vectorised.h"
 
 namespace zel::codec {

@@ -4,8 +4,6 @@
 #if defined(__x86_64__)
 #include <immintrin.h>
 
-#include <cstring>
-
 #define ZEL_AVX2 __attribute__((target("avx2")))
 #define ZEL_AVX2_INLINE __attribute__((target("avx2"), always_inline)) inline
 

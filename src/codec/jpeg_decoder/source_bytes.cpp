@@ -1,7 +1,6 @@
 #include "codec/jpeg_decoder/source_bytes.h"
 
 #include <algorithm>
-#include <cstring>
 #include <vector>
 
 namespace zel::codec {

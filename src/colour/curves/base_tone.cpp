@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <memory>
-#include <vector>
 
 #include "camera/model_table.h"
 #include "colour/curves/monotone_curve.h"

@@ -1,7 +1,6 @@
 #include "colour/curves/tone_tables.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <vector>
 

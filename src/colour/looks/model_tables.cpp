@@ -1,7 +1,6 @@
 #include "colour/looks/model_tables.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/numbers.h"
 #include "camera/model_groups.h"

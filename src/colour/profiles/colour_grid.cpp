@@ -1,7 +1,6 @@
 #include "colour/profiles/colour_grid.h"
 
 #include <algorithm>
-#include <memory>
 #include <utility>
 #include <vector>
 

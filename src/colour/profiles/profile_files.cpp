@@ -1,7 +1,5 @@
 #include "colour/profiles/profile_files.h"
 
-#include <iterator>
-
 #include "core/resource_files.h"
 #include "os/folder.h"
 #include "os/module.h"

@@ -1,5 +1,3 @@
-#include <span>
-
 #include "camera/model_groups.h"
 #include "container/maker_note/shot_values.h"
 #include "container/maker_note/steps.h"

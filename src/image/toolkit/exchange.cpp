@@ -1,6 +1,5 @@
 #include "image/toolkit/exchange.h"
 
-#include <algorithm>
 #include <cstring>
 
 #include "base/bytes.h"

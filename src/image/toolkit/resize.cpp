@@ -1,7 +1,6 @@
 #include "image/toolkit/resize.h"
 
 #include <algorithm>
-#include <cstring>
 #include <vector>
 
 #include "base/scratch.h"

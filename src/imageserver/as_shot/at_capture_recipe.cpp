@@ -1,7 +1,6 @@
 #include "imageserver/as_shot/at_capture_recipe.h"
 
 #include <cmath>
-#include <cstring>
 
 #include "base/numbers.h"
 #include "camera/model_groups.h"

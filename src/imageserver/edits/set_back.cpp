@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <iterator>
 
 #include "imageserver/edits/raw_size_change.h"
 #include "imageserver/presets/hdr_presets.h"

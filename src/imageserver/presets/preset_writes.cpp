@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "camera/model_groups.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/file_rules.h"
 #include "property/looksets.h"

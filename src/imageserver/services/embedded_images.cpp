@@ -1,6 +1,5 @@
 // What hosts get without a develop: the images in the file, and small copies of pictures for the RAW histogram.
 #include <algorithm>
-#include <cmath>
 
 #include "imageserver/open/refresh.h"
 #include "imageserver/open/seen_picture.h"

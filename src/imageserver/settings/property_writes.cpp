@@ -1,7 +1,5 @@
 // Writing the settings of a photo. Most go straight into its memory recipe; the rules here keep out what the file
 // cannot have, and carry along what depends on the setting. A write that is ignored answers 0.
-#include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstring>
 #include <optional>

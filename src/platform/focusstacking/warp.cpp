@@ -1,6 +1,5 @@
 // Cubic convolution (Keys 1981). The shots of a series differ so little that long runs of pixels take their samples
 // from the same rows and side by side, which lets the processor use vectors.
-#include <cmath>
 
 #include "base/vectorised.h"
 #include "platform/focusstacking/focus_stacking.h"

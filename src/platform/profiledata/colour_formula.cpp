@@ -1,7 +1,6 @@
 #include "platform/profiledata/colour_formula.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace zel {
 

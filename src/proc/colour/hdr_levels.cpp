@@ -1,7 +1,6 @@
 #include "proc/colour/hdr_levels.h"
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 
 #include "base/levels.h"

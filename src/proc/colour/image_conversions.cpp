@@ -1,6 +1,5 @@
 #include "proc/colour/image_conversions.h"
 
-#include <algorithm>
 #include <cmath>
 #include <vector>
 

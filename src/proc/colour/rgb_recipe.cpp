@@ -1,7 +1,6 @@
 #include "proc/colour/rgb_recipe.h"
 
 #include <cmath>
-#include <memory>
 
 #include "base/vectorised.h"
 #include "colour/curves/curve_records.h"

@@ -1,6 +1,5 @@
 #include "proc/detail/luminance_sharpening.h"
 
-#include <cstdlib>
 #include <cstring>
 
 #include "base/look_up.h"

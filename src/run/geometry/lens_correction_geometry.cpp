@@ -7,7 +7,6 @@
 #include "base/levels.h"
 #include "base/numbers.h"
 #include "camera/model_groups.h"
-#include "camera/request_names.h"
 #include "lens/lens_records.h"
 #include "lens/level_for_model.h"
 #include "lens/radial_distortion.h"

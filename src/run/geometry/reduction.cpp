@@ -1,9 +1,7 @@
 #include "run/geometry/reduction.h"
 
 #include <algorithm>
-#include <cstdlib>
 
-#include "base/levels.h"
 #include "base/numbers.h"
 
 using zel::ToInt;

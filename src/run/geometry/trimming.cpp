@@ -1,7 +1,6 @@
 #include "run/geometry/trimming.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <optional>
 #include <utility>

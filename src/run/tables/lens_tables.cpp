@@ -1,7 +1,5 @@
 #include "run/tables/lens_tables.h"
 
-#include <cstring>
-
 #include "lens/coefficients.h"
 #include "lens/data/lens_entry.h"
 #include "lens/debug_config.h"

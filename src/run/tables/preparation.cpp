@@ -4,7 +4,6 @@
 #include <array>
 #include <bit>
 #include <iterator>
-#include <span>
 #include <vector>
 
 #include "camera/raw_levels.h"

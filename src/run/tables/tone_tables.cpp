@@ -1,7 +1,5 @@
 #include "run/tables/tone_tables.h"
 
-#include <array>
-#include <cmath>
 #include <functional>
 #include <initializer_list>
 

@@ -1,7 +1,5 @@
 #include "proc/detail/raw_noise/small_raw_noise.h"
 
-#include <cmath>
-
 #include "proc/colour/luminance_rows.h"
 #include "proc/detail/raw_noise/linear_noise.h"
 #include "proc/detail/raw_noise/purple_fringes.h"

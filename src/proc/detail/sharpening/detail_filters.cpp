@@ -2,7 +2,6 @@
 
 #include <bit>
 #include <cmath>
-#include <cstring>
 
 #include "base/vectorised.h"
 #include "camera/model_groups.h"

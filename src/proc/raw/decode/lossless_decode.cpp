@@ -1,7 +1,6 @@
 #include "proc/raw/decode/lossless_decode.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "base/levels.h"
 #include "camera/model_groups.h"
