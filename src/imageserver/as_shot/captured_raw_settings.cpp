@@ -107,7 +107,7 @@ class RawSettings {
     CopyWhenPresent(prop::LooksetID, prop::LooksetID);
     if (parse_.GetOr(prop::AsShotCameraToneTables, 0) != 0) {
       to_.SetIfHeld(prop::CameraToneTables, 1);  // hosts rely on seeing an edit here
-      photo_.facts.asShotPreset = true;
+      photo_.facts.hasToneTables = true;
     }
     for (const Property<double> property : {prop::LooksetContrast, prop::LooksetColor1, prop::LooksetColor2})
       CopyWhenPresent(property, property);

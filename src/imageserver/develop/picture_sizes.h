@@ -1,9 +1,10 @@
 // In which size a picture is developed, and in which the host gets it.
 //
-// A preview is made in two levels: the host gets the first, and gives it back as the input of the second. That one has
-// a single scale for both directions, so its input needs the proportions of the area that it shows, but a host can ask
-// for a first level in any. An ordinary one is made in the right proportions at once. One of a half preview has the
-// size that the host asked for, and gets the right proportions when it comes back.
+// A preview is made in two levels: the host gets the first level, and gives it back as the input of the second. The
+// second level has one scale for both directions, so its input needs the proportions of the area that it shows. But a
+// host can ask for a first level in any proportions:
+//  - that of an ordinary preview is made in the right ones at once (SizesOf);
+//  - that of a half preview has the size that was asked for, and is resized when it comes back (InputInProportion).
 #pragma once
 
 #include "imageserver/parameters/develop_request.h"

@@ -86,7 +86,7 @@ void DropWhatTheFileCannotHave(PhotoState& photo) {
   const bool isHeif = photo.facts.fileKind == kZelFileKind_HEIF;  // whose colour space cannot be chosen
   if (isHeif || memory.GetOr(prop::ColorSpace, kZelColorSpace_sRGB) == kColorSpaceOfFile)
     ChangeInPlace(memory, prop::ColorSpace, photo.parse->GetOr(prop::ColorSpace, kZelColorSpace_sRGB));
-  if (!photo.facts.asShotPreset) memory.ResetIfHeld(kZelPropertyCameraToneTables);
+  if (!photo.facts.hasToneTables) memory.ResetIfHeld(kZelPropertyCameraToneTables);
   if (!OffersDiffractionCorrection(photo)) memory.ResetIfHeld(kZelPropertyDiffractionCorrection);
   DropMissingLookset(memory, photo.facts);
   if (!OffersLiraReference(photo)) memory.ResetIfHeld(kZelPropertyUseLiraReference);

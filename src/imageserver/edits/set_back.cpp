@@ -40,8 +40,8 @@ ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
 void RevertSharpness(PhotoState& photo) {
   for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_Sharpness>)
     if (id != kZelPropertySharpnessMode) IfPossible(MarkAsReverted(photo, id));  // the mode only when asked for
-  // The next refresh changes the blocks of these Looksets. Where the host chose none this is kNoLookset, for the one
-  // that the file names.
+  // Their blocks hold more than sharpness, so they do not go back: the next refresh changes only the sharpness in them.
+  // Where the host chose no Lookset, kNoLookset stands for the one that the file names.
   const std::vector<uint32_t> looksets = ZelPresetTargetList(photo.memory->GetOr(prop::LooksetID, kNoLookset));
   photo.pending.revertedPresets.insert(photo.pending.revertedPresets.end(), looksets.begin(), looksets.end());
 }

@@ -111,7 +111,7 @@ bool HasLegacyEngineModel(CZelParseData& parse) {
 }
 
 bool IsAsShotPresetSelected(const FileFacts& facts, ICZelPropertyContainer& settings) {
-  return facts.asShotPreset && settings.GetOr(prop::LooksetID, kLooksetStandard) == kLooksetAsShot;
+  return facts.hasToneTables && settings.GetOr(prop::LooksetID, kLooksetStandard) == kLooksetAsShot;
 }
 
 bool RawClassesDiffer(uint32_t fileKind, uint32_t otherKind) {

@@ -38,18 +38,17 @@ void DropLinearTone(CZelRecipe& recipe) {
   IfHeld(recipe.WriteRecord(prop::PresetBlockAsShot, block));
 }
 
-// Some cameras record tone tables for their Lookset as shot, and beside them linear tone has no effect.
+// Some cameras record tone tables for their Lookset as shot, with a switch. Beside them linear tone has no effect.
 void FitToneTables(const PhotoState& photo, CZelRecipe& recipe) {
   CZelCombinedRecipe own(photo.layersWithoutProcess());
   const bool willBeAsShot =
       recipe.GetOr(prop::LooksetID, own.GetOr(prop::LooksetID, kLooksetStandard)) == kLooksetAsShot;
-  if (willBeAsShot && photo.facts.asShotPreset) {
+  if (willBeAsShot && photo.facts.hasToneTables) {
     // Linear tone is switched off, or it would show as soon as the host chooses another Lookset.
     if (recipe.HasValue(prop::LinearTone)) recipe.SetIfHeld(prop::LinearTone, 0);
   } else if (recipe.HasValue(prop::CameraToneTables)) {
     recipe.ResetIfHeld(prop::CameraToneTables);
-    // It had no effect in the other photo, but would have here.
-    if (willBeAsShot) DropLinearTone(recipe);
+    if (willBeAsShot) DropLinearTone(recipe);  // had no effect beside the tables of the other photo, but would here
   }
 }
 

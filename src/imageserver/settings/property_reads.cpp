@@ -170,7 +170,7 @@ bool PropertyRead::PhotoOffers() {
     case kZelPropertyRestorationFileID:
       return facts.isRaw() && !facts.neutralColor && !facts.smallRaw && photo_.status.developable;
     case kZelPropertyCameraToneTables:
-      return facts.asShotPreset && view_.GetOr(prop::LooksetID, 0) == kLooksetAsShot;
+      return facts.hasToneTables && view_.GetOr(prop::LooksetID, 0) == kLooksetAsShot;
     case kZelPropertyRawSizeCode:  // HDR mode and shot setting 1 have the full size only
       return SupportsReducedRawSizes(facts) && photo_.modes.hdr <= 0 && photo_.modes.shotSetting != 1;
     default:

@@ -106,9 +106,10 @@ void OutputRecipe::DropWhatLimitedModeHides() {
   if (recipe_.GetOr(prop::VignettingLocked, fringesLocked) != 0) Reset(prop::VignettingCorrection);
 }
 
-// ---- settings that another one hides, as it leaves them without effect ----
-// Where that one comes along, they are kept as they are: they stay hidden wherever the recipe goes, and an undo needs
-// them. Where it stays behind, other photos would show them: they are told as shown here, 0 or off, or not at all.
+// ---- hidden settings: another setting, such as linear tone, leaves them without effect ----
+// If that other setting is in the recipe, hidden ones are kept as they are: they stay hidden wherever the recipe goes,
+// and an undo needs them. If it stays behind, other photos would show them. Then the recipe tells them as they show
+// here, as 0 or off, or leaves them out.
 
 // One mode corrects distortion for a focal length that the host has chosen. The recipe tells it twice: as a length, for
 // an undo, and as a fraction of the range of this lens, for photos with another one.

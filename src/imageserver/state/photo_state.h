@@ -66,7 +66,7 @@ struct FileFacts {
   bool offersToneCurveRow = false;
   bool systemModel = true;      // false for compact cameras
   bool rawSizes = false;        // the recording format is kFormatWithRawSizes
-  bool asShotPreset = false;    // the look as shot has tone tables of the camera
+  bool hasToneTables = false;   // the look as shot has tone tables of the camera
   uint32_t dualPhotodiode = 0;  // kZelPropertyHasDualPhotodiodeImage
   bool highlightRange = false;  // kZelPropertyHighlightRangeMode is 2
 
