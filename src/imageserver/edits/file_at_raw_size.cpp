@@ -15,8 +15,8 @@
 namespace zel {
 namespace {
 
-// The picture at this size. Smaller ones begin at the first green cell beside a red one, as the decoder moves data
-// there.
+// The picture at this size. For smaller ones the decoder moves the data, so that they begin with the first green cell
+// beside a red one: places count from there.
 ZelImageAreaRecord AreaAt(uint32_t code, ZelImageAreaRecord area, uint32_t pattern) {
   const bool isFull = ZelGetRawSizeScale256(code) == ZelGetRawSizeScale256(kFullRawSize);  // also for unknown codes
   if (isFull) return area;

@@ -20,9 +20,9 @@
 namespace zel {
 namespace {
 
-// The bit depth of levels can carry marks: that these are to be replaced, or came from another photo. They go from the
-// photo itself, whose refresh has acted on them, as steps take the bit depth as a number. Of a Lookset only the one in
-// use matters here.
+// The bit depth of levels can carry marks: that these are to be replaced, or came from another photo. Steps take it as
+// a number, so the marks go before the layers are copied for the run. The photo itself loses them too: its refresh has
+// acted on them. Of a Lookset only the one in use matters here.
 void ClearLevelMarks(CZelPropertyContainer* recipe) {
   if (!recipe) return;
   const auto clear = [recipe](ZelPropertyID id, size_t offset) {

@@ -9,7 +9,7 @@
 namespace zel {
 
 ZelPropertyID ZelLooksetPropertyId(uint32_t lookset) {
-  constexpr struct {
+  constexpr struct {  // each also stands in ZelPresetTargetList
     uint32_t lookset;
     ZelPropertyID block;
   } kBlocks[] = {{kLooksetUser1, kZelPropertyPresetBlockUser},

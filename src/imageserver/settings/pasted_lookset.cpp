@@ -113,7 +113,8 @@ void CompleteCustomLookset(PhotoState& photo, CZelRecipe& recipe, bool hadCustom
 void zel::CompleteLookset(PhotoState& photo, CZelRecipe& recipe, bool hadCustomLookset) {
   if (!recipe.HasValue(prop::LooksetID)) return;  // the photo keeps its own
   if (recipe.GetOr(prop::LooksetID, 0) == kLooksetCustom) CompleteCustomLookset(photo, recipe, hadCustomLookset);
-  // Merging has changed single settings. Pictures are developed by the photo's block for the Lookset, so that follows.
+  // Pictures are developed by the photo's block for the Lookset. Merging has written the settings of the recipe there;
+  // what was added since follows.
   const ZelPropertyID place = ZelLooksetPropertyId(photo.memory->GetOr(prop::LooksetID, 0));
   ZelPresetBlock block{};
   if (photo.facts.isRaw() && photo.memory->ReadRecord(place, &block) &&
