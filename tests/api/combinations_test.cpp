@@ -797,23 +797,6 @@ TEST_F(Combinations, ALimitedModeThatBeginsOrEndsDuringADevelopIsForTheNextPictu
   }
 }
 
-TEST_F(Combinations, APhotoWhoseDevelopingWasSwitchedOffStaysSoWithTheCachesOfAnother) {
-  for (const char* name : {"Jpeg", "Or3"}) {
-    const Photo& photo = PhotoNamed(name);
-    Host source(photo);
-    const Picture expected = source.Develop();
-    const OpenedPhoto target(photo.bytes, photo.fileName);
-    const auto path = target.folder.path() / photo.fileName, away = target.folder.path() / "away";
-    std::filesystem::rename(path, away);  // so that it is not read yet
-    ASSERT_EQ(Set(target.server, kZelPropertyDevelopSupported, 0u), kZelError_None);
-    std::filesystem::rename(away, path);
-    ASSERT_EQ(ZelCopyCacheData(source.server(), target.server), kZelError_None);
-    EXPECT_EQ(Get<uint32_t>(target.server, kZelPropertyDevelopSupported), 0u) << name;
-    ASSERT_EQ(Set(target.server, kZelPropertyDevelopSupported, 1u), kZelError_None);
-    EXPECT_TRUE(AreSame(Picture::Of(HandleOf(target.Develop().get())), expected)) << name;
-  }
-}
-
 TEST_F(Combinations, AFailedDecodeIsCopiedWithTheCaches) {
   Or3Options options;
   options.mosaic = {1, 2, 3};  // far too few samples

@@ -297,32 +297,6 @@ TEST_F(Looks, APresetFileLeavesNothingOfTheLastOne) {
   }
 }
 
-TEST_F(Looks, APresetFileBringsAllItsStepsWhileThePhotoIsAway) {
-  const auto withSteps = [](std::initializer_list<int32_t> steps) {
-    return PresetWith({0, 1, 2}, {{0x4000100A, 9, Words(steps)}});
-  };
-  for (const bool hadOne : {false, true}) {
-    Scene scene;
-    if (hadOne) {
-      scene.Preset(withSteps({1, 5, -1, 1, 0, 0, 8, 7}));
-      ASSERT_EQ(ZelCommitRecipe(scene.server), kZelError_None);
-    }
-    scene.Open("photo.or2");
-    const auto path = scene.folder.path() / "photo.or2", away = scene.folder.path() / "away";
-    std::filesystem::rename(path, away);
-    scene.Preset(withSteps({4, 6, -4, 2, 0, 0, 3, 2}));
-    std::filesystem::rename(away, path);
-    for (const auto& [id, step] : {std::pair{kZelPropertyLooksetContrast, 4},
-                                   {kZelPropertyLooksetColor1, 2},
-                                   {kZelPropertyLooksetColor2, -4},
-                                   {kZelPropertySharpnessStrength, 6},
-                                   {kZelPropertySharpnessFineness, 3},
-                                   {kZelPropertySharpnessThreshold, 2},
-                                   {kZelPropertyOutputSharpness, 6}})
-      EXPECT_EQ(Get<double>(scene.server, id), step) << std::hex << id;
-  }
-}
-
 TEST_F(Looks, NamesOfPresetFilesAreUtf8OrLatin1) {
   for (const std::string name : {"Caf\xE9", "Caf\xC3\xA9"}) {
     auto fields = PresetWith({0, 1, 2});

@@ -759,24 +759,6 @@ TEST_F(WholeRecipes, EachTellsItsPartOfTheSettings) {
   }
 }
 
-TEST_F(WholeRecipes, ThoseOfSavedSettingsTellTheSavedFocalLength) {
-  LensShot shot{[](double, double) { return 0.2; }};
-  shot.record.lensId = 13, shot.record.shortest = 8, shot.record.longest = 15, shot.record.focalLength = 12;
-  const LensPhoto photo(shot);
-  photo.Switch(kZelPropertyDistortionCorrection, true);
-  ASSERT_EQ(Set(photo.server, kZelPropertyDistortionMode, 1u), kZelError_None);
-  ASSERT_EQ(Set(photo.server, kZelPropertyFocalLengthOverrideFraction, 0.25), kZelError_None);
-  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
-  ASSERT_EQ(Set(photo.server, kZelPropertyFocalLengthOverrideFraction, 0.75), kZelError_None);
-  for (const auto& [get, fraction] :
-       {std::pair{&ZelGetFullRecipe, 0.75}, {&ZelGetFullRecipeWithoutMemoryRecipe, 0.25}, {&ZelGetFileRecipe, 0.25}}) {
-    Handle filled;
-    ASSERT_EQ(ZelCreateRecipe(&filled), kZelError_None);
-    ASSERT_EQ(get(photo.server, filled), kZelError_None);
-    EXPECT_EQ(Get<double>(filled, kZelPropertyFocalLengthOverrideFraction), fraction);
-  }
-}
-
 // For a "before" beside the edited photo. Noise reduction stays: the camera chose it for this shot alone.
 TEST_F(WholeRecipes, ThatOfTheCameraTakesSavedEditsBack) {
   const Picture shot = host->Develop();

@@ -51,7 +51,7 @@ void FitLevelsToLegacyEngine(ZelPresetLevels& levels, uint32_t exposureBase) {
   double black = std::clamp(levels.black, 0.0, kFull), white = std::clamp(levels.white, 0.0, kFull);
   const auto darkest = [&] { return black != 0 ? black : lowest; };  // a black of 0 stands for the lowest
   double middle = darkest() + share * (white - darkest());
-  if (white < kHalfStop * middle) {  // too near to white
+  if (white < kHalfStop * middle || white < kHalfStop * darkest()) {  // too near to white; black only if damaged
     middle = white / kHalfStop;
     black = middle - (white - middle) * share / (1 - share);  // moves down
   }

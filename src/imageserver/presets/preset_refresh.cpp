@@ -38,12 +38,13 @@ void CompleteCustomPreset(PhotoState& photo, ICZelPropertyContainer& stored) {
   if (!ReadPresetBlock(*photo.memory, prop::PresetBlockCustom, &brought)) return;
   if (!ReadPresetBlock(stored, prop::PresetBlockCustom, &own)) own = brought;
   const bool isOfPresetFile = ZelHasBitDepthFlag(brought.levels.bitDepth, kZelLevelsToReplace);
-  if (isOfPresetFile) {  // it brings contrast, colours and sharpness only
+  if (isOfPresetFile) {  // it brings contrast, colours and the strength of sharpness only
     ZelPresetBlock complete = own;
     complete.contrast = brought.contrast;
     complete.color1 = brought.color1;
     complete.color2 = brought.color2;
-    TakeSharpness(complete, brought);
+    complete.sharpnessStrength = brought.sharpnessStrength;
+    complete.outputSharpness = brought.outputSharpness;
     complete.levels.bitDepth = ZelClearBitDepthFlag(own.levels.bitDepth, kZelLevelsToReplace);
     IfHeld(photo.memory->WriteRecord(prop::PresetBlockCustom, complete));
   } else if (photo.pending.pastedPreset) {  // it brings all but sharpness

@@ -16,9 +16,8 @@ namespace {
 
 // Whether `unread` would find the same settings as shot as `from` has. It would not where one of them is in limited
 // mode, where `from` has another shot setting or HDR mode than the file asks for, or where the library had other
-// settings when `from` was read. And it has none while its developing is switched off.
+// settings when `from` was read.
 bool WouldReadTheSame(const PhotoState& from, const PhotoState& unread) {
-  if (unread.status.developSwitchedOff) return false;
   if (from.modes.limited != 0 || from.modes.shotSetting != 0 || unread.modes.limited != 0) return false;
   CZelCombinedRecipe stored(nullptr, from.file.get(), from.atCapture.get(), nullptr, nullptr);
   if (from.modes.hdr >= 0 && static_cast<uint32_t>(from.modes.hdr) != stored.GetOr(prop::HDRMode, 0)) return false;

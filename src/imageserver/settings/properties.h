@@ -10,9 +10,6 @@ namespace zel {
 ZelError ReadPropertySize(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t* valueType, uint32_t* size);
 ZelError ReadProperty(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, void* data);
 ZelError ReadPropertyState(PhotoState& photo, ZelPropertyID id, uint32_t* state);
-// Where the focal length that distortion mode 1 uses lies in the range that the lens allows around the one as shot.
-// None in other modes, and for lenses without a range.
-std::optional<double> FocalLengthFraction(const PhotoState& photo, ICZelPropertyContainer& settings);
 
 // ---- property_writes.cpp ----
 ZelError WriteProperty(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t size, const void* data);

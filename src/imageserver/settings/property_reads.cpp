@@ -91,6 +91,7 @@ class PropertyRead {
   ZelError PresetParameter();
   ZelError LevelRecord(const ZelPresetBlock& block, bool linear);
   ZelError ResolvedMovieFrame();
+  ZelError FocalLengthFraction();
   ZelError DustDeleteActive();
   ZelError ModelCodeText();
   ZelError RestorationGainTable();
@@ -189,6 +190,18 @@ ZelError PropertyRead::ResolvedMovieFrame() {
   return Answer(frames);
 }
 
+// Where the focal length that distortion mode 1 uses lies in the range that the lens allows around the one as shot.
+ZelError PropertyRead::FocalLengthFraction() {
+  if (!photo_.facts.isRaw() || size_ != sizeof(double) || view_.GetOr(prop::DistortionMode, kNoValue) != 1)
+    return kZelError_NotSupported;
+  const int shortest = photo_.parse->GetOr(prop::ShortestFocalLength, 0);
+  const int longest = photo_.parse->GetOr(prop::LongestFocalLength, 0);
+  const double asShot = photo_.parse->GetOr(prop::FocalLength, 0);
+  if (shortest == 0 || shortest == longest) return kZelError_NotSupported;
+  const double used = view_.GetOr(prop::FocalLengthOverride, asShot);
+  return Answer(ZelRangeValueToFraction(shortest, longest, asShot, used));
+}
+
 ZelError PropertyRead::DustDeleteActive() {
   if (size_ < sizeof(uint32_t)) return kZelError_SizeMismatch;  // hosts know this code to come before a refusal
   if (!photo_.parse->HasValue(kZelPropertyDustDeleteData)) return kZelError_NotSupported;
@@ -282,10 +295,8 @@ ZelError PropertyRead::Value() {
       return photo_.facts.fileKind == kZelFileKind_HEIF ? Answer(uint32_t{1}) : AskLayers();
     case kZelPropertyPartAdjustmentState:
       return Answer(ZelCollectPartAdjustmentState(view_));
-    case kZelPropertyFocalLengthOverrideFraction: {
-      const auto fraction = FocalLengthFraction(photo_, view_);
-      return fraction && size_ == sizeof *fraction ? Answer(*fraction) : kZelError_NotSupported;
-    }
+    case kZelPropertyFocalLengthOverrideFraction:
+      return FocalLengthFraction();
     case kZelPropertyDistortionMaximum:
     case kZelPropertyDistortionMinimum: {
       view_.Require(prop::DistortionCorrection);  // there is no range without it
@@ -327,15 +338,6 @@ ZelError PropertyRead::Value() {
 }
 
 }  // namespace
-
-std::optional<double> zel::FocalLengthFraction(const PhotoState& photo, ICZelPropertyContainer& settings) {
-  if (!photo.facts.isRaw() || settings.GetOr(prop::DistortionMode, kNoValue) != 1) return std::nullopt;
-  const int shortest = photo.parse->GetOr(prop::ShortestFocalLength, 0);
-  const int longest = photo.parse->GetOr(prop::LongestFocalLength, 0);
-  const double asShot = photo.parse->GetOr(prop::FocalLength, 0);
-  if (shortest == 0 || shortest == longest) return std::nullopt;
-  return ZelRangeValueToFraction(shortest, longest, asShot, settings.GetOr(prop::FocalLengthOverride, asShot));
-}
 
 // A photo that cannot be read is answered as a code here. A ReadyScope would throw it.
 ZelError zel::ReadPropertySize(PhotoState& photo, ZelPropertyID id, uint32_t index, uint32_t* valueType,

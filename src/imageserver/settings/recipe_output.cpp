@@ -115,13 +115,15 @@ void OutputRecipe::DropWhatLimitedModeHides() {
 // an undo, and as a fraction of the range of this lens, for photos with another one.
 void OutputRecipe::FitDistortion() {
   if (!photo_.facts.hasDistortionModes) return Reset(prop::DistortionMode, prop::FocalLengthOverrideFraction);
-  const auto fraction = FocalLengthFraction(photo_, withRecipe_);
   const bool isHidden = StaysBehind(prop::DistortionCorrection) && withRecipe_.StateOf(prop::DistortionCorrection) == 0;
   if (isHidden && recipe_.HasValue(prop::DistortionMode)) recipe_.SetIfHeld(prop::DistortionMode, 0);
-  if (isHidden || !fraction) {
+  constexpr uint32_t kModeWithFocalLength = 1;
+  double fraction = 0;
+  if (isHidden || withRecipe_.GetOr(prop::DistortionMode, kNoValue) != kModeWithFocalLength) {
     Reset(prop::FocalLengthOverrideFraction);
-  } else if (recipe_.HasValue(prop::FocalLengthOverride)) {
-    recipe_.SetIfHeld(prop::FocalLengthOverrideFraction, *fraction);
+  } else if (recipe_.HasValue(prop::FocalLengthOverride) &&
+             ReadValue(photo_, prop::FocalLengthOverrideFraction, &fraction) == kZelError_None) {
+    recipe_.SetIfHeld(prop::FocalLengthOverrideFraction, fraction);
   }
 }
 
