@@ -32,13 +32,19 @@ uint64_t EndOfWritten(ByteSource& source, uint64_t end) {
   return isWhole || end - written < kFewest ? end : written;
 }
 
+uint64_t StartOfSettings(ByteSource& source) {  // or the end of the file
+  const auto block = FindSettingsBlock(source, source.length(), true);
+  return block ? block->tail : source.length();
+}
+
 }  // namespace
 
 uint64_t EndOfPictures(CZelStream& file, bool coded) {
   const OpenScope open(file);
   StreamSource source(file);
-  const auto block = FindSettingsBlock(source, source.length(), true);
-  const uint64_t end = block ? block->tail : source.length();
+  const uint64_t end = StartOfSettings(source);
+  // Another thread or program may be saving settings. They can be missed in that moment, so two looks have to agree.
+  if (StreamSource again(file); StartOfSettings(again) != end) return EndOfPictures(file, coded);
   return coded && HasCodedPictures(source) ? EndOfWritten(source, end) : end;
 }
 
