@@ -214,7 +214,7 @@ using namespace zel;
 ZelError CZelRecipeFileIO::ReadRecipeBlock(CZelRecipe& recipe) {
   return Guarded([&] {
     SystemFile file;
-    Open(file, path_, FileAccess::Read, fileKind_);
+    Open(file, path_, FileAccess::Read, fileKind_, os::FileSharing::ReadsWhatTheyWrite);
     EditableFileSource source(file);
     return ReadStoredRecipe(source, recipe);
   });

@@ -37,14 +37,17 @@ bool IsOnWindowsShare(int descriptor) {
          (system.f_type == CIFS_SUPER_MAGIC || system.f_type == SMB2_SUPER_MAGIC);
 }
 
-// Writers beside readers hold a shared lock like them, and keep each other out by one on a byte behind any end. File
-// systems that make one kind of lock out of the other have to do without.
-bool IsAloneAmongWriters(int descriptor) {
+// Writers beside readers hold a shared lock like them. By one on a byte behind any end they keep each other out, and
+// are kept out by those who read what they write. File systems that make one kind of lock out of the other have to do
+// without.
+bool KeepsWritersOut(int descriptor, FileSharing sharing) {
+  if (sharing != FileSharing::WritesBesideReaders && sharing != FileSharing::ReadsWhatTheyWrite) return true;
   struct statfs system;
   if (::fstatfs(descriptor, &system) != 0 || system.f_type == NFS_SUPER_MAGIC || IsOnWindowsShare(descriptor))
     return true;
   struct flock byte {};
-  byte.l_type = F_WRLCK, byte.l_whence = SEEK_SET, byte.l_start = INT64_MAX - 1, byte.l_len = 1;
+  byte.l_type = sharing == FileSharing::WritesBesideReaders ? F_WRLCK : F_RDLCK;
+  byte.l_whence = SEEK_SET, byte.l_start = INT64_MAX - 1, byte.l_len = 1;
   return ::fcntl(descriptor, F_OFD_SETLK, &byte) == 0 || (errno != EAGAIN && errno != EACCES);
 }
 
@@ -136,8 +139,7 @@ SystemError File::OpenNow(std::u16string_view path, FileAccess access, FileCreat
   const int lock = alone ? LOCK_EX : IsOnWindowsShare(descriptor) ? LOCK_UN : LOCK_SH;
   if (::flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kSystemError_SharingViolation;
   // Any other refusal: the file system has no locks, and the file is used without.
-  if (sharing == FileSharing::WritesBesideReaders && !IsAloneAmongWriters(descriptor))
-    return kSystemError_SharingViolation;
+  if (!KeepsWritersOut(descriptor, sharing)) return kSystemError_SharingViolation;
 
   if (empties) {
     if (const SystemError error = opened.SetSize(0); error != kSystemError_None) return error;

@@ -40,9 +40,9 @@ enum class FileCreation : uint32_t {
   TruncateExisting = 4
 };
 
-// A writer has the file alone, unless readers only look at parts that it does not write (WritesBesideReaders). All but
-// the usual ones wait up to a second for others.
-enum class FileSharing { Usual, WaitsForOthers, WritesBesideReaders };
+// A writer has the file alone, unless readers only look at parts that it does not write (WritesBesideReaders). Who
+// reads those parts keeps such writers out (ReadsWhatTheyWrite). All but the usual ones wait up to a second for others.
+enum class FileSharing { Usual, WaitsForOthers, WritesBesideReaders, ReadsWhatTheyWrite };
 
 // The bytes by which the system finds a path. The text is taken as it stands; only when that does not exist, and the
 // folder that its backslashes would name does, are they read as separators.

@@ -43,23 +43,30 @@ TEST(File, OpensWhatAFileServerKeepsForItsClients) {
   if (!hasLease) GTEST_SKIP() << "this file system has no leases";
 }
 
-// Two programs that each develop a photo and save its settings would else write both at once.
-TEST(File, WritersBesideReadersWaitForEachOther) {
+// Two programs that each develop a photo and save its settings would else write both at once, and one that opens the
+// photo could find no settings or half of them.
+TEST(File, WritersBesideReadersWaitForEachOtherAndForWhoReadsWhatTheyWrite) {
   const TemporaryFolder folder;
   folder.Write("photo", "bytes");
   const auto open = [&](File& file, FileAccess access, FileSharing sharing = FileSharing::Usual) {
     return file.Open(folder.wide("photo"), access, FileCreation::OpenExisting, sharing);
   };
-  File reader, first, second;
+  File reader;
   ASSERT_EQ(open(reader, FileAccess::Read), kSystemError_None);
-  ASSERT_EQ(open(first, FileAccess::ReadWrite, FileSharing::WritesBesideReaders), kSystemError_None);
-  std::atomic<bool> written = false;
-  std::thread writes([&] {
-    ::usleep(20000);
-    written = true;
-    first.Close();
-  });
-  EXPECT_EQ(open(second, FileAccess::ReadWrite, FileSharing::WritesBesideReaders), kSystemError_None);
-  EXPECT_TRUE(written);
-  writes.join();
+  using Way = std::pair<FileAccess, FileSharing>;
+  const Way writes{FileAccess::ReadWrite, FileSharing::WritesBesideReaders};
+  const Way reads{FileAccess::Read, FileSharing::ReadsWhatTheyWrite};
+  for (const auto& [one, other] : {std::pair{writes, writes}, {writes, reads}, {reads, writes}}) {
+    File first, second;
+    ASSERT_EQ(open(first, one.first, one.second), kSystemError_None);
+    std::atomic<bool> done = false;
+    std::thread works([&] {
+      ::usleep(20000);
+      done = true;
+      first.Close();
+    });
+    EXPECT_EQ(open(second, other.first, other.second), kSystemError_None);
+    EXPECT_TRUE(done);
+    works.join();
+  }
 }
