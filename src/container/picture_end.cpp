@@ -5,6 +5,7 @@
 #include "container/file_kind.h"
 #include "container/settings_block.h"
 #include "container/stream_source.h"
+#include "core/file_stream.h"
 
 namespace zel {
 namespace {
@@ -32,19 +33,17 @@ uint64_t EndOfWritten(ByteSource& source, uint64_t end) {
   return isWhole || end - written < kFewest ? end : written;
 }
 
-uint64_t StartOfSettings(ByteSource& source) {  // or the end of the file
-  const auto block = FindSettingsBlock(source, source.length(), true);
-  return block ? block->tail : source.length();
-}
-
 }  // namespace
 
 uint64_t EndOfPictures(CZelStream& file, bool coded) {
+  os::File settled;  // settings that another thread or program is just saving would pass for a part of the pictures
+  if (const auto* named = As<CZelFileStream>(&file))
+    BestEffort(settled.Open(named->GetPath().view(), os::FileAccess::Read, os::FileCreation::OpenExisting,
+                            os::FileSharing::ReadsWhatTheyWrite));
   const OpenScope open(file);
   StreamSource source(file);
-  const uint64_t end = StartOfSettings(source);
-  // Another thread or program may be saving settings. They can be missed in that moment, so two looks have to agree.
-  if (StreamSource again(file); StartOfSettings(again) != end) return EndOfPictures(file, coded);
+  const auto block = FindSettingsBlock(source, source.length(), true);
+  const uint64_t end = block ? block->tail : source.length();
   return coded && HasCodedPictures(source) ? EndOfWritten(source, end) : end;
 }
 

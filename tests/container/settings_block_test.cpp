@@ -1,10 +1,14 @@
 #include "container/settings_block.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <thread>
 
 #include "container/picture_end.h"
-#include "core/memory_stream.h"
+#include "core/file_stream.h"
 #include "tests/support/stopped_file.h"
+#include "tests/support/temporary_folder.h"
 
 namespace {
 
@@ -101,48 +105,24 @@ TEST(SettingsBlock, AStopAtAnyByteLeavesOldOrNewSettings) {
   }
 }
 
-// A file that is another one from some read on.
-class ChangedWhileRead final : public CZelMemoryStream {
- public:
-  ChangedWhileRead(Bytes before, Bytes after, uint32_t reads)
-      : now_(std::move(before)), after_(std::move(after)), readsBefore_(reads) {}
-
-  ZelError Seek(int64_t offset, Origin) override { return at_ = static_cast<uint64_t>(offset), kZelError_None; }
-  ZelError GetLength(uint64_t* length) override { return *length = now_.size(), kZelError_None; }
-  ZelError ReadData(uint64_t count, void* buffer, uint64_t* read) override {
-    if (readsBefore_-- == 0) now_ = after_;
-    *read = at_ < now_.size() ? std::min(count, now_.size() - at_) : 0;
-    std::copy_n(now_.begin() + static_cast<ptrdiff_t>(std::min(at_, now_.size())), *read,
-                static_cast<uint8_t*>(buffer));
-    return kZelError_None;
-  }
-
- private:
-  Bytes now_;
-  const Bytes after_;
-  uint32_t readsBefore_;
-  uint64_t at_ = 0;
-};
-
-TEST(SettingsBlock, IsNoPartOfThePictureWhileItIsSaved) {
-  const Bytes photo = Photo(9000);
-  StoppedFile prepared(photo);
-  Save(prepared, Bytes(5000, 1));
-  std::vector<Bytes> states;  // as another program sees them during the save
-  for (uint64_t stop = 0; states.empty() || states.back().size() != photo.size() + 4908; stop += 50) {
-    StoppedFile file(prepared.bytes(), stop);
-    try {
-      Save(file, Bytes(4800, 2));
-    } catch (const test::Stopped&) {
-    }
-    states.push_back(file.bytes());
-  }
-  for (size_t before = 0; before < states.size(); ++before)
-    for (const size_t after : {before + 1, before + 10, states.size() - 1})
-      for (uint32_t reads = 0; reads < 12 && after < states.size(); ++reads) {
-        ChangedWhileRead file(states[before], states[after], reads);
-        ASSERT_EQ(EndOfPictures(file), photo.size()) << before << ' ' << after << ' ' << reads;
-      }
+TEST(SettingsBlock, IsNoPartOfThePicturesWhileItIsSaved) {
+  const Bytes photo = Photo(5000);
+  StoppedFile saved(photo);
+  Save(saved, Bytes(64, 1));
+  const TemporaryFolder folder;
+  folder.Write("photo", {saved.bytes().begin(), saved.bytes().end()});
+  SystemFile file;  // as a save opens it while the photo develops
+  ASSERT_EQ(file.Open(folder.wide("photo"), os::FileAccess::ReadWrite, os::FileSharing::WritesBesideReaders),
+            os::kSystemError_None);
+  const uint64_t footer = saved.length() - 64;
+  file.Write(footer, Bytes(64, 0));
+  std::thread save([&] {
+    ::usleep(20000);
+    file.Write(footer, ByteView{saved.bytes().data(), saved.length()}.Part(footer));
+    file.Close();
+  });
+  EXPECT_EQ(EndOfPictures(*ZelNewFileForReading(folder.wide("photo"))), photo.size());
+  save.join();
 }
 
 TEST(SettingsBlock, AFullDiskLeavesTheFileAsItWas) {
