@@ -96,6 +96,9 @@ void* CZelAnyValue::Edit() {
     auto own = std::make_shared<uint64_t[]>(blockWords_);
     std::copy_n(block_.get(), blockWords_, own.get());
     block_ = std::move(own);
+  } else {
+    // Another thread may have copied the block until just now. Only taking a reference makes sure that it is done.
+    const auto reference = block_;
   }
   if (object_ && !lent_ && !IsOnlyReference(*object_)) object_ = CloneOf(*object_);
   return const_cast<void*>(data());

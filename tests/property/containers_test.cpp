@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+#include <vector>
+
 #include "property/combined_recipe.h"
 #include "property/parse_data.h"
+#include "property/preset_records.h"
 #include "property/recipe.h"
 
 using namespace zel;
@@ -91,6 +95,29 @@ TEST(PropertyContainer, ACopyKeepsItsOwnValuesWhenTheOtherIsEditedInPlace) {
   uint32_t size = 0;
   EXPECT_EQ(recipe->GetPropertySize(kZelPropertyPresetBlockStandard, 0, nullptr, &size), 0);
   EXPECT_EQ(size, 88u);
+}
+
+// Which of them copies what they share, and which one may keep it, is decided while both edit; the thread sanitizer
+// watches.
+TEST(PropertyContainer, CopiesAreEditedOnTwoThreads) {
+  const ZelLevelRecord levels{};
+  CZelAnyValue value;
+  std::vector<CZelAnyValue> values;
+  for (int i = 0; i < 5000; ++i) {
+    ASSERT_EQ(CreatePropertyValue(kZelPropertyLevelRecord, sizeof levels, &levels, value), 0);
+    values.push_back(std::move(value));
+  }
+  std::vector<CZelAnyValue> copies = values;
+  const auto edit = [](std::vector<CZelAnyValue>& own, double number) {
+    for (CZelAnyValue& one : own) static_cast<ZelLevelRecord*>(one.Edit())->levels.middle = number;
+  };
+  std::thread other([&] { edit(copies, 2); });
+  edit(values, 1);
+  other.join();
+  for (size_t i = 0; i < values.size(); ++i) {
+    EXPECT_EQ(static_cast<const ZelLevelRecord*>(values[i].data())->levels.middle, 1);
+    EXPECT_EQ(static_cast<const ZelLevelRecord*>(copies[i].data())->levels.middle, 2);
+  }
 }
 
 TEST(Recipe, MergesAndReplacesWithinOneClassOfFiles) {
