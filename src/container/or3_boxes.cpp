@@ -47,6 +47,7 @@ class Or3Parser {
   void Walk(uint64_t begin, uint64_t end, int depth) {
     if (depth > kDeepest) return;
     ForEachBox(source_, begin, end, [&](const Box& box) {
+      if (box.type == BoxType("ftyp") && box.start != 0) return false;  // of a film that was appended
       Visit(box, depth);
       return status_ == kZelError_None;
     });

@@ -452,6 +452,17 @@ TEST(ReadMetadata, RawMovieIsAKindOfItsOwn) {
   EXPECT_EQ(read.Image(kZelPropertyReducedImageArea).width, 8u);
 }
 
+TEST(ReadMetadata, AFilmBehindAnOr3PhotoIsNoPartOfIt) {
+  HeifOptions boxes;
+  boxes.majorBrand = "mp42";
+  const std::vector<uint8_t> film = HeifBoxes(boxes).bytes;
+  std::vector<uint8_t> file = Or3Photo().bytes;
+  file.insert(file.end(), film.begin(), film.end());
+  const Metadata read(file);
+  EXPECT_EQ(read.status, 0);
+  EXPECT_EQ(read.Image(kZelPropertyImageArea).width, 64u);
+}
+
 TEST(ReadMetadata, OrwNeedsTheLegacyEngine) {
   for (const bool nested : {false, true}) {
     OrwOptions options;
