@@ -499,14 +499,16 @@ TEST(ReadMetadata, RefusalsHaveTheirCodes) {
   const std::string other = "XPDS and then something else";
   std::vector<uint8_t> cutOrw = OrwPhoto().bytes;
   cutOrw.resize(cutOrw.size() - 7);
+  std::vector<uint8_t> longBlock = OrwPhoto().bytes;  // its properties reach past the end
+  StoreAs<uint32_t>(longBlock.data() + longBlock.size() - 12, 100'000);
   struct Case {
     std::vector<uint8_t> bytes;
     uint32_t status, kind;
   };
-  for (const Case& c :
-       {Case{OrwPhoto(otherHeader).bytes, 44, 0xDEAD}, Case{OrwPhoto(otherModel).bytes, 7, 2}, Case{cutOrw, 44, 0xDEAD},
-        Case{Or3Photo(threeBrands).bytes, 44, 0xDEAD}, Case{Or3Photo(noFrameData).bytes, 13, 7},
-        Case{{other.begin(), other.end()}, 7, 0xDEAD}, Case{{}, 0, 0}, Case{{'M'}, 0, 0}}) {
+  for (const Case& c : {Case{OrwPhoto(otherHeader).bytes, 44, 0xDEAD}, Case{OrwPhoto(otherModel).bytes, 7, 2},
+                        Case{cutOrw, 44, 0xDEAD}, Case{longBlock, 44, 0xDEAD},
+                        Case{Or3Photo(threeBrands).bytes, 44, 0xDEAD}, Case{Or3Photo(noFrameData).bytes, 13, 7},
+                        Case{{other.begin(), other.end()}, 7, 0xDEAD}, Case{{}, 0, 0}, Case{{'M'}, 0, 0}}) {
     const Metadata read(c.bytes);
     EXPECT_EQ(read.status, c.status);
     EXPECT_EQ(read.Number(kZelPropertyFileKind), c.kind);
