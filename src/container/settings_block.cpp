@@ -96,19 +96,6 @@ std::optional<uint64_t> StartOfMarkedBlock(ByteSource& source, uint64_t length) 
   return std::equal(begun.begin(), begun.end(), kSignature.begin(), isOurs) ? std::optional(mark->tail) : std::nullopt;
 }
 
-// Where a block begins whose writing was interrupted, so that it is longer than the file; `length` when there is none.
-uint64_t StartOfUnfinishedBlock(ByteSource& source, uint64_t length) {
-  if (const auto marked = StartOfMarkedBlock(source, length)) return *marked;
-  const uint64_t start = length - std::min<uint64_t>(length, 1 << 20);
-  const auto bytes = source.ReadBlock(start, length - start);
-  const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  const size_t at = text.rfind(kSignature);
-  if (at == text.npos || !HasHeader(source, start + at)) return length;
-  const uint64_t end = start + at + kFrameSize + Word(source, start + at + kHeaderTotalPlace);
-  const bool isOurs = Word(source, start + at + kHeaderSize) == kRecipeRecord;
-  return isOurs && end > length ? start + at : length;
-}
-
 // From where on another program may have added something to the file. One that changes a tag of a TIFF file can write
 // all others anew with it, also a colour profile and layers.
 uint64_t StartOfAdded(ByteSource& source) {
@@ -157,7 +144,8 @@ void AppendFirstBlock(EditableFile& file, ByteView block) {
   const uint64_t body = block.size() - kFooterSize;
   const ByteView footer = block.Part(body);
   EditableFileSource source(file);
-  const uint64_t start = StartOfUnfinishedBlock(source, file.length()), end = start + block.size();
+  // What a stopped save left without a mark stays: another program may have added something to it.
+  const uint64_t start = StartOfMarkedBlock(source, file.length()).value_or(file.length()), end = start + block.size();
   if (start != file.length()) {
     file.SetLength(start);
     file.Flush();

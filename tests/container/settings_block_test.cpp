@@ -105,6 +105,24 @@ TEST(SettingsBlock, AStopAtAnyByteLeavesOldOrNewSettings) {
   }
 }
 
+// Such as the tags of a TIFF file, which its head then refers to.
+TEST(SettingsBlock, WhatOthersAddBehindAStoppedSaveStays) {
+  for (uint64_t stop = 0, stopped = 1; stopped; ++stop) {
+    StoppedFile file(Photo(3900), stop);
+    try {
+      Save(file, Bytes(400, 1));
+    } catch (const test::Stopped&) {
+    }
+    stopped = file.stopped();
+    Bytes added = file.bytes();
+    added.insert(added.end(), 190, 5);
+    StoppedFile again(added);
+    Save(again, Bytes(100, 2));
+    ASSERT_EQ(RecipeIn(again.bytes()), Bytes(100, 2)) << stop;
+    ASSERT_TRUE(StartsWith(again.bytes(), added)) << stop;
+  }
+}
+
 TEST(SettingsBlock, IsNoPartOfThePicturesWhileItIsSaved) {
   const Bytes photo = Photo(5000);
   StoppedFile saved(photo);
