@@ -9,6 +9,7 @@
 #include <chrono>
 #include <csignal>
 
+#include "base/owned_box.h"
 #include "tests/api/lens_photo.h"
 #include "tests/api/raw_scene.h"
 #include "tests/api/started_library.h"
@@ -106,6 +107,31 @@ TEST_F(PackageFiles, KeepTheirSettingsUnderEveryName) {
       EXPECT_EQ(Get<double>(package.server, kZelPropertySaturation), saturation);
       EXPECT_TRUE(package.folder.Read(name).ends_with(std::string(500, 7) + std::string("\xF4\x01\0\0", 4)));
     }
+  }
+}
+
+// They are known by the number that they end with, which a picture or an interrupted save can end with too.
+TEST_F(PackageFiles, AreNotSeenInPhotosThatEndWithASmallNumber) {
+  const std::string photo = Text(Or3Photo()), number("\xE8\x03\0\0", 4);
+  const std::string cut = photo.substr(0, photo.size() - number.size()) + number;
+  std::string open = cut;  // its last box reaches to the end of the file, wherever that is
+  std::ranges::fill_n(open.begin() + static_cast<ptrdiff_t>(open.rfind("mdat") - 4), 4, '\0');
+  const std::string begun = std::string(8, '\0') + std::string(kSettingsUserType.begin(), kSettingsUserType.end());
+  const std::string stopped = photo + begun + std::string(40, 7) + std::string("\x14\0\0\0", 4);
+  for (const std::string& file : {cut, open, stopped}) {
+    SCOPED_TRACE(file == cut ? "cut" : file == open ? "open" : "stopped");
+    OpenedPhoto package(file, "photo.qip");
+    const auto before = package.Develop();
+    package.Close();
+    EXPECT_EQ(ZelSetupQIPFile(package.folder.wide("photo.qip").c_str()), kZelError_None);
+    package.Open("photo.qip");
+    ASSERT_EQ(Set(package.server, kZelPropertySaturation, 66.0), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(package.server), kZelError_None);
+    EXPECT_TRUE(package.folder.Read("photo.qip").ends_with(std::string("\0\0\xFF\xD9", 4)));
+    package.Open("photo.qip");
+    EXPECT_EQ(Get<double>(package.server, kZelPropertySaturation), 66);
+    ASSERT_EQ(Set(package.server, kZelPropertySaturation, 100.0), kZelError_None);
+    EXPECT_LT(LargestDifference(*before, *package.Develop()), 1);
   }
 }
 

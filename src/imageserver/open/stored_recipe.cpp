@@ -1,5 +1,6 @@
 #include "imageserver/open/stored_recipe.h"
 
+#include "base/owned_box.h"
 #include "container/recipe_file.h"
 #include "container/stream_source.h"
 #include "core/file_stream.h"
@@ -13,6 +14,18 @@ namespace {
 
 // Whether the host has settings stored in its temporary folder instead of in the files.
 bool StoresInFolder() { return ZelGetSystemRecipeCommitMode() == 1; }
+
+// Whether a box reaches over this place, or what a stopped save has left there. The data of a package lie behind both.
+bool LiesInBox(ByteSource& source, uint64_t place) {
+  bool found = false;
+  ForEachBox(source, 0, source.length(), [&](const Box& box) {
+    BoxUserType begun{};  // tells a stopped save, whose box has no type yet, from other data that begin with zeros
+    source.Read(box.payload, begun.data(), begun.size());
+    found = box.start < place && place < box.end && !box.damaged && (box.type != 0 || begun == kSettingsUserType);
+    return box.end <= place;
+  });
+  return found;
+}
 
 // The block that a package file ends with. It has to stay at the end when settings are stored.
 ZelRef<CZelData> ReadPackageBlock(CZelStream& stream) {
@@ -84,8 +97,9 @@ uint32_t PackageBlockLength(CZelStream& stream) {
     StreamSource source(stream);
     constexpr uint64_t kWord = sizeof length;
     if (source.length() < kWord) return kZelError_None;
-    const auto stored = source.Get<uint32_t>(source.length() - kWord, ByteOrder::Little);
-    if (stored <= source.length() - kWord) length = stored;
+    const uint64_t end = source.length() - kWord;
+    const auto stored = source.Get<uint32_t>(end, ByteOrder::Little);
+    if (stored <= end && !LiesInBox(source, end - stored)) length = stored;  // else a picture ends with this number
     return kZelError_None;
   }));
   return length;
