@@ -69,11 +69,16 @@ bool IsUnfinished(ByteSource& source, uint64_t at) {
   return true;
 }
 
-// Whether the head of a box can be written here: every byte of it is zero or as it will be. Other bytes belong
-// to somebody.
+// Whether the head of a box can be written here: every byte of it, and of the user type behind it, is zero or as it
+// will be. Other bytes belong to somebody.
 bool IsHeadToFinish(ByteSource& source, uint64_t at, uint64_t size, uint32_t type) {
+  const auto begun = source.ReadBlock(at + kHead, sizeof(BoxUserType));
+  const auto isOf = [&](const BoxUserType& ours) {
+    return std::equal(begun.begin(), begun.end(), ours.begin(),
+                      [](uint8_t found, uint8_t wanted) { return found == 0 || found == wanted; });
+  };
   return (source.Get<uint32_t>(at, ByteOrder::Big) & ~size) == 0 &&
-         (source.Get<uint32_t>(at + 4, ByteOrder::Big) & ~type) == 0;
+         (source.Get<uint32_t>(at + 4, ByteOrder::Big) & ~type) == 0 && (isOf(kSettingsUserType) || isOf(kXmpUserType));
 }
 
 bool HasType(const Box& box) { return (box.type & 0xFF) != 0; }

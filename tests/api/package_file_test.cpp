@@ -135,6 +135,30 @@ TEST_F(PackageFiles, AreNotSeenInPhotosThatEndWithASmallNumber) {
   }
 }
 
+// The lens data begin with zeros, as an interrupted save does.
+TEST_F(PackageFiles, LensDataStayBehindAPhotoThatIsNoPackage) {
+  ByteWriter planes;  // two of 4 x 2 samples
+  planes.PutZeros(8).Put<uint32_t>(4).Put<uint32_t>(2).Put<uint32_t>(0);
+  for (int i = 0; i < 2; ++i) planes.Put<uint32_t>(16).PutZeros(15).Put<uint8_t>(9);
+  Bytes block = planes.bytes();
+  const std::string data(block.begin(), block.end());
+  OpenedPhoto photo(Text(Or3Photo()), "photo.or3");
+  const auto before = photo.Develop();
+  ASSERT_EQ(Set(photo.server, kZelPropertySaturation, 66.0), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+  photo.Close();
+  ASSERT_EQ(Append(photo.folder.wide("photo.or3"), block), kZelError_None);
+  for (const double saturation : {77.0, 100.0}) {
+    photo.Open("photo.or3");
+    ASSERT_EQ(Set(photo.server, kZelPropertySaturation, saturation), kZelError_None);
+    EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+    photo.Open("photo.or3");
+    EXPECT_EQ(Get<double>(photo.server, kZelPropertySaturation), saturation);
+    EXPECT_TRUE(photo.folder.Read("photo.or3").ends_with(data + std::string("\x3C\0\0\0", 4)));
+  }
+  EXPECT_LT(LargestDifference(*before, *photo.Develop()), 1);
+}
+
 // A host that was handed a file names it by its descriptor. Without a name in a folder there is no safe way to save.
 TEST_F(PackageFiles, StayWholeWhenADescriptorNamesThem) {
   Bytes block(500, 7);

@@ -158,10 +158,12 @@ TEST(OwnedBox, RefusesWhereABoxWouldLieInsideAnother) {
     EXPECT_EQ(file.bytes(), damaged) << place;
   }
 
-  const Bytes note = Photo(500) + Bytes{'n', 'o', 't', 'e', 'a', 'b', 'c', 0, 'd'};  // no box, but somebody's
-  StoppedFile third(note);
-  EXPECT_THROW(Replace(third, Bytes(40, 1)), CZelException);
-  EXPECT_EQ(third.bytes(), note);
+  for (const Bytes& note : {Bytes{'n', 'o', 't', 'e', 'a', 'b', 'c', 0, 'd'}, Bytes(8) + Bytes{4, 0, 0, 0, 2}}) {
+    const Bytes noted = Photo(500) + note;  // no box, but somebody's
+    StoppedFile third(noted);
+    EXPECT_THROW(Replace(third, Bytes(40, 1)), CZelException);
+    EXPECT_EQ(third.bytes(), noted);
+  }
 
   Bytes typeless = MakeBox("ftyp", Bytes(16, 'x')) + MakeBox("meta", Bytes(207, 5));  // looks like an unfinished head
   std::fill_n(typeless.begin() + 4, 4, 0);

@@ -50,7 +50,9 @@ bool IsSafeToWrite(PhotoState& photo) {
 }
 
 ZelError WriteIntoFile(const PhotoState& photo, CZelRecipe& recipe, CZelFileStream& file, os::FileSharing sharing) {
-  const auto block = photo.facts.package ? ReadPackageBlock(file) : nullptr;
+  // Hosts can give lens data also to an OR3 file that is no package.
+  const bool canEndWithBlock = photo.facts.package || photo.facts.fileKind == kZelFileKind_OR3;
+  const auto block = canEndWithBlock ? ReadPackageBlock(file) : nullptr;
   return MakeZel<CZelRecipeFileIO>(file.GetPath().view(), photo.facts.fileKind)
       ->WriteRecipeBlock(recipe, block.get(), sharing);
 }
