@@ -94,16 +94,32 @@ bool ShowsPicture(ByteSource& source) {
   return described && data;
 }
 
-// A damaged size or type can make a box of ours seem to reach over the picture, which would go with it. Asked only
-// where there is reason for doubt: names and presets of the user may hold these words too.
-bool HoldsPicture(ByteSource& source, uint64_t at, uint64_t end) {
+// Whether isMeant(place) holds for a place between `at` and `end` where this type of a box stands.
+template <class IsMeant>
+bool HoldsType(ByteSource& source, uint64_t at, uint64_t end, std::string_view type, IsMeant&& isMeant) {
   constexpr uint64_t kStep = 1 << 20;
   for (; at < end; at += kStep) {
     const auto bytes = source.ReadBlock(at, std::min(kStep + 3, end - at));
     const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-    if (text.find("mdat") != text.npos || text.find("moov") != text.npos) return true;
+    for (size_t found = text.find(type); found != text.npos; found = text.find(type, found + 1))
+      if (isMeant(at + found)) return true;
   }
   return false;
+}
+
+// A damaged size or type can make a box of ours seem to reach over the picture, which would go with it. Asked only
+// where there is reason for doubt: names and presets of the user may hold these words too.
+bool HoldsPicture(ByteSource& source, uint64_t at, uint64_t end) {
+  const auto always = [](uint64_t) { return true; };
+  return HoldsType(source, at, end, "mdat", always) || HoldsType(source, at, end, "moov", always);
+}
+
+// Whether another program has put data behind a stopped change. The description of the picture can refer to them.
+bool DataFollow(ByteSource& source, uint64_t at) {
+  return HoldsType(source, at + kHead, source.length(), "mdat", [&](uint64_t place) {
+    const auto box = BoxAt(source, place - 4, source.length());
+    return box && !box->damaged;
+  });
 }
 
 // Readers step over a box without a type, and may find a description behind it that holds all data of its items.
@@ -127,7 +143,7 @@ Tail TailWithoutType(ByteSource& source, uint64_t at, bool showsPicture) {
   const auto box = BoxAt(source, at, source.length());
   const bool doubtful = !showsPicture || (box && box->size() < size);  // a stopped change stands last
   if ((doubtful && HoldsPicture(source, at, source.length())) || DescriptionFollows(source, at)) return Tail::Foreign;
-  if (IsUnfinished(source, at)) return Tail::Unfinished;
+  if (IsUnfinished(source, at)) return DataFollow(source, at) ? Tail::Foreign : Tail::Unfinished;
   const bool fits = size >= kHead && size <= UINT32_MAX;
   return fits && IsHeadToFinish(source, at, size, kFree) ? Tail::HeadToFinish : Tail::Foreign;
 }

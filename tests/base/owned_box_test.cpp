@@ -97,6 +97,28 @@ TEST(OwnedBox, AStopAtAnyByteLeavesOldOrNewContent) {
   }
 }
 
+// The description of the picture, which lies before, can refer to them.
+TEST(OwnedBox, DataThatOthersAddBehindAStoppedSaveStay) {
+  const Bytes data = MakeBox("mdat", Bytes(82, 5));
+  for (uint64_t stop = 0, stopped = 1; stopped; ++stop) {
+    StoppedFile file(Photo(3960), stop);  // the head crosses a page
+    try {
+      Replace(file, Bytes(400, 1));
+    } catch (const test::Stopped&) {
+    }
+    stopped = file.stopped();
+    const Bytes added = file.bytes() + data;
+    StoppedFile again(added);
+    const bool saved = Guarded([&] { return Replace(again, Bytes(100, 2)), kZelError_None; }) == kZelError_None;
+    if (saved) {
+      ASSERT_EQ(ContentOf(again.bytes()), Bytes(100, 2)) << stop;
+      ASSERT_TRUE(std::equal(data.begin(), data.end(), again.bytes().begin() + std::ssize(file.bytes()))) << stop;
+    } else {
+      ASSERT_EQ(again.bytes(), added) << stop;
+    }
+  }
+}
+
 // Two writers in a row that were stopped: what the first one left must not come back through the second one.
 TEST(OwnedBox, TwoStopsInARowLeaveOldOrNewContent) {
   StoppedFile prepared(Photo(500));
