@@ -233,6 +233,31 @@ TEST_F(WholeRecipes, WhatIsTakenOutOfOneStaysInTheOtherLooksWhereTheyAreKeptApar
     EXPECT_EQ(Contrasts(target, {kZelLookset_Standard, kZelLookset_Portrait, kZelLookset_Landscape}),
               (std::vector{1.0, 2.0, inUse}));
   }
+
+  // The look may be one that the host has chosen in the recipe, or that came with another one.
+  Host portrait(host->photo), expected(host->photo);
+  SetContrast(portrait, kZelLookset_Portrait, 2);
+  for (const Host* edited : {&portrait, &expected}) {
+    ASSERT_EQ(Set(edited->server(), kZelPropertyLooksetID, uint32_t{kZelLookset_Portrait}), kZelError_None);
+    ASSERT_EQ(Set(edited->server(), kZelPropertyShadow, 3.0), kZelError_None);
+  }
+  for (const bool merged : {false, true})
+    for (const auto handOver : {&ZelSetRecipe, &ZelReplaceRecipe, &ZelPasteRecipe}) {
+      Host target(host->photo);
+      Handle rest, other;
+      for (const auto make : {&rest, &other}) ASSERT_EQ(ZelCreateRecipe(make), kZelError_None);
+      ASSERT_EQ(ZelGetFullRecipe(portrait.server(), merged ? other : rest), kZelError_None);
+      if (merged) {
+        ASSERT_EQ(ZelGetFullRecipe(host->server(), rest), kZelError_None);
+        ASSERT_EQ(ZelSetRecipe(other, rest), kZelError_None);
+      } else {
+        ASSERT_EQ(Set(rest, kZelPropertyLooksetID, uint32_t{kZelLookset_Standard}), kZelError_None);
+        ASSERT_EQ(Set(rest, kZelPropertyLooksetID, uint32_t{kZelLookset_Portrait}), kZelError_None);
+      }
+      ASSERT_EQ(ZelRemoveProperty(rest, kZelPropertyLooksetContrast), kZelError_None);
+      ASSERT_EQ(handOver(rest, target.server()), kZelError_None);
+      EXPECT_TRUE(AreSame(target.Develop(), expected.Develop())) << merged;
+    }
 }
 
 // So a host copies all but a few settings.

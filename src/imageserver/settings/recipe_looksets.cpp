@@ -15,10 +15,13 @@ using namespace zel;
 namespace {
 
 // Where each Lookset keeps its own settings, and a host has just chosen another one, those that the recipe holds by
-// themselves belong to the Lookset before, but for what was written with the choice.
-void DropSettingsOfLastLookset(CZelRecipe& recipe, std::span<const ZelPropertyID> written, uint32_t lastLookset) {
+// themselves belong to the Lookset before, but for what was written with the choice. Where the recipe has the block of
+// the new one, its settings take their place: they have to outlast the block, which goes when a setting is taken out.
+void FollowLookset(CZelRecipe& recipe, std::span<const ZelPropertyID> written, uint32_t lastLookset) {
   if (ZelGetSettingsPerLookset() == 0 || recipe.GetOr(prop::LooksetID, kLooksetAsShot) == lastLookset) return;
   if (!HoldsPresetBlock(recipe)) return;  // it comes from no photo: the host has written all, for any Lookset
+  if (ZelPresetBlock block{}; ReadPresetBlock(recipe, BlockOfChosenLookset(recipe), &block))
+    return ZelApplyPresetBlockToRecipe(recipe, block);
   for (const ZelPropertyID id : kSettingsWith<OfLookset>)
     if (ZelIsPresetParameterId(id) && std::ranges::count(written, id) == 0) recipe.ResetIfHeld(id);
 }
@@ -42,7 +45,7 @@ void zel::KeepBlocksInStep(CZelRecipe& recipe, std::span<const ZelPropertyID> wr
       if (const auto changed = ChangedBlock(block, recipe, id)) IfHeld(recipe.WriteRecord(place, *changed));
     }
   }
-  DropSettingsOfLastLookset(recipe, written, looksetBefore);
+  FollowLookset(recipe, written, looksetBefore);
 }
 
 void zel::TakeFromLooksetBlock(CZelRecipe& recipe, ZelPropertyID id, ICZelPropertyContainer& settings) {
