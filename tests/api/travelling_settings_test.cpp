@@ -295,6 +295,18 @@ TEST_F(TravellingSettings, LeaveTheRoomAboveWhiteThatAShotHas) {
           const Picture asShot = target.Develop();
           EXPECT_EQ(handOver(recipe, target.server()), kZelError_None);
           EXPECT_TRUE(AreSame(target.Develop(), asShot)) << way << (recipe == look ? ", the look alone" : "");
+
+          // While its file is away nobody knows what to leave.
+          const OpenedPhoto unread(to->bytes, to->fileName);
+          const auto path = unread.folder.path() / to->fileName, away = unread.folder.path() / "away";
+          std::filesystem::rename(path, away);
+          EXPECT_EQ(handOver(recipe, unread.server), kZelError_FileNotRead) << way;
+          std::filesystem::rename(away, path);
+          Handle picture;
+          ASSERT_EQ(ZelProcessImageEx(unread.server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal,
+                                      kZelProcessLV_All, {}, {}, nullptr, &picture),
+                    kZelError_None);
+          EXPECT_TRUE(AreSame(Picture::Of(picture), asShot)) << way;
         }
       // What the host has changed since the last save is a way to copy too.
       Handle changes;
@@ -312,6 +324,24 @@ TEST_F(TravellingSettings, LeaveTheRoomAboveWhiteThatAShotHas) {
       EXPECT_TRUE(AreSame(target.Develop({}, request), target.Develop())) << "in a request";
     }
   }
+}
+
+// What counts for any shot waits for the file.
+TEST_F(TravellingSettings, ReachAPhotoWhoseFileIsAwayWhereNothingHasToFit) {
+  for (const auto& [name, whole] : {std::pair{"Jpeg", true}, {"Or2", false}})
+    for (const auto handOver : {&ZelSetRecipe, &ZelReplaceRecipe}) {
+      Host source(PhotoNamed(name));
+      ASSERT_EQ(Set(source.server(), kZelPropertySaturation, 70.0), kZelError_None);
+      Handle recipe;
+      ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+      ASSERT_EQ((whole ? ZelGetFullRecipe : ZelGetMemoryRecipe)(source.server(), recipe), kZelError_None);
+      const OpenedPhoto target(source.photo.bytes, source.photo.fileName);
+      const auto path = target.folder.path() / source.photo.fileName, away = target.folder.path() / "away";
+      std::filesystem::rename(path, away);
+      EXPECT_EQ(handOver(recipe, target.server), kZelError_None) << name;
+      std::filesystem::rename(away, path);
+      EXPECT_EQ(Get<double>(target.server, kZelPropertySaturation), 70) << name;
+    }
 }
 
 // Some cameras record tone tables for their look as shot. Linear tone is for the other looks.

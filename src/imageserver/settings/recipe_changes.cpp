@@ -27,8 +27,18 @@ using namespace zel;
 
 namespace {
 
-ZelError CheckKind(const PhotoState& photo, const CZelRecipe& given) {
+// Whether its levels or Looksets count from those of another shot.
+bool TellsOfItsShot(CZelRecipe& recipe) {
+  return std::ranges::any_of(std::array{kZelPropertyAsShotLooksetID, kZelPropertyUserLooksetBaseID,
+                                        kZelPropertyNestedLooksetBaseID, kZelPropertyModelLevelRecord},
+                             [&](ZelPropertyID id) { return recipe.HasValue(id); });
+}
+
+ZelError CheckKind(const PhotoState& photo, CZelRecipe& given) {
   if (RawClassesDiffer(photo.facts.fileKind, given.fileKind())) return kZelError_NotCompatible;
+  // FitToPhoto has to know this shot too, which it does not while the file was never there to be read.
+  const bool isRaw = photo.facts.isRaw() || ZelIsRawFileKind(given.fileKind());
+  if (isRaw && !photo.parse && TellsOfItsShot(given)) return kZelError_FileNotRead;
   // A photo that is not developed has no settings, but for its orientation where the host keeps that.
   const bool hasSettings = !photo.status.parsed || photo.status.developable || photo.status.keepOrientation;
   return hasSettings ? kZelError_None : kZelError_NotSupported;
