@@ -207,6 +207,23 @@ TEST_F(Looks, ASlotOfTheOwnerGoesToOtherPhotosAsTheLookThatItBuildsOn) {
   ExpectColours(Scene({}, FileOfUserSlot(kLooksetPortrait)).Seen(), grey, 0.5);
 }
 
+// Its own settings would be those of a slot that nobody has filled.
+TEST_F(Looks, ASlotThatThePhotoLacksIsPastedWithTheSettingsThatTheRecipeTells) {
+  ShotOptions shot = PatchShot(kScene, 68);
+  std::vector<uint32_t> settings(53, 0xFFFF);
+  settings[0] = 106, settings[13] = 2, settings[14] = settings[42] = 0;
+  shot.moreMakerNote.Short(0x0001, settings);
+  Scene source({}, PatchFile(kScene, shot)), target;
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(source.server, recipe), kZelError_None);
+  ASSERT_EQ(Set(recipe, kZelPropertyLooksetID, kLooksetUser1), kZelError_None);
+  ASSERT_EQ(Get<double>(recipe, kZelPropertyLooksetContrast), 2);
+  ASSERT_EQ(ZelPasteRecipe(recipe, target.server), kZelError_None);
+  EXPECT_EQ(Get<double>(target.server, kZelPropertyLooksetContrast), 2);
+  ExpectColours(target.Seen(), source.Seen(), 0.5);
+}
+
 TEST_F(Looks, HueAxesWorkInTheLimitedMode) {
   for (const Limit limit : {Limit::None, Limit::System}) {
     Scene scene({.limit = limit});

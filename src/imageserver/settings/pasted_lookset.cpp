@@ -13,12 +13,15 @@ namespace {
 // Another camera has other Looksets in the slots of its owner. One that comes with its colour tables becomes a custom
 // Lookset, one without them the built-in Lookset on which it builds, if there is one.
 void ReplaceUserLookset(CZelRecipe& recipe) {
-  if (!IsUserLookset(recipe.GetOr(prop::LooksetID, 0))) return;
+  const uint32_t slot = recipe.GetOr(prop::LooksetID, 0);
+  if (!IsUserLookset(slot)) return;
   const auto* custom = recipe.GetObject<CZelCustomLKData>(kZelPropertyCustomLookset);
   const bool hasTables = custom && custom->tables[0];
   const auto base = static_cast<uint32_t>(ZelResolveBaseLooksetId(&recipe));
   const uint32_t lookset = !hasTables && IsBuiltInLookset(base) ? base : kLooksetCustom;
   recipe.SetIfHeld(prop::LooksetID, lookset);
+  // A host can choose a slot that its photo lacks. The block of that one is empty, so the single settings count.
+  if (recipe.GetOr(prop::AsShotLooksetID, slot) != slot) return ResetAll(recipe, kSettingsWith<PresetBlock>);
   if (ZelPresetBlock block{}; recipe.ReadRecord(kZelPropertyPresetBlockUser, &block))
     IfHeld(recipe.WriteRecord(ZelLooksetPropertyId(lookset), block));
 }
