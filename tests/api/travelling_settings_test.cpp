@@ -385,6 +385,20 @@ TEST_F(TravellingSettings, BringTheToneThatIsForTheLookTheyBring) {
   ASSERT_EQ(ZelPasteRecipe(withoutTables, target.server()), kZelError_None);
   EXPECT_EQ(Get<uint32_t>(target.server(), kZelPropertyCameraToneTables), 0u);
   EXPECT_TRUE(AreSame(target.Develop(), source.Develop()));
+
+  // Beside the tables it does not show, so a photo without them gets none.
+  Host hidden(withTables), other(plain);
+  for (const auto& [id, value] : {std::pair{kZelPropertyLooksetID, uint32_t{kZelLookset_Standard}},
+                                  {kZelPropertyLinearTone, 1u},
+                                  {kZelPropertyLooksetID, uint32_t{kZelLookset_AsShot}},
+                                  {kZelPropertyCameraToneTables, 1u}})
+    ASSERT_EQ(Set(hidden.server(), id, value), kZelError_None);
+  Handle asShot;
+  ASSERT_EQ(ZelCreateRecipe(&asShot), kZelError_None);
+  ASSERT_EQ(ZelGetFullRecipe(hidden.server(), asShot), kZelError_None);
+  ASSERT_EQ(ZelPasteRecipe(asShot, other.server()), kZelError_None);
+  EXPECT_EQ(Get<uint32_t>(other.server(), kZelPropertyLinearTone), 0u);
+  EXPECT_TRUE(AreSame(other.Develop(), Host(plain).Develop()));
 }
 
 // The camera measures the light of each shot by itself. Who takes that of one for a whole series leaves its number as

@@ -148,27 +148,28 @@ TEST_F(WholeRecipes, ALookWrittenIntoOneBringsItsOwnSettings) {
     ASSERT_EQ(Set(object, kZelPropertyLooksetID, uint32_t{look}), kZelError_None);
   };
   const Photo& photo = PhotoNamed("Or2");
-  for (const uint32_t keptApart : {0u, 1u}) {
-    SCOPED_TRACE(keptApart);
-    ASSERT_EQ(ZelSetSettingsPerLookset(keptApart), kZelError_None);
-    Host edited(photo), expected(photo);
-    choose(edited.server(), kZelLookset_Neutral);  // it sharpens less
-    if (keptApart != 0) {
-      ASSERT_EQ(Set(edited.server(), kZelPropertyLooksetContrast, 3.0), kZelError_None);
+  for (const uint32_t keptApart : {0u, 1u})
+    for (const auto get : {&ZelGetMemoryRecipe, &ZelGetMemoryRecipeWithSetup}) {
+      SCOPED_TRACE(testing::Message() << keptApart << (get == &ZelGetMemoryRecipe ? "" : ", with setup"));
+      ASSERT_EQ(ZelSetSettingsPerLookset(keptApart), kZelError_None);
+      Host edited(photo), expected(photo);
+      choose(edited.server(), kZelLookset_Neutral);  // it sharpens less
+      if (keptApart != 0) {
+        ASSERT_EQ(Set(edited.server(), kZelPropertyLooksetContrast, 3.0), kZelError_None);
+      }
+      choose(expected.server(), kZelLookset_Landscape);
+      Handle unsaved, look, info;
+      for (const auto make : {&unsaved, &look}) ASSERT_EQ(ZelCreateRecipe(make), kZelError_None);
+      ASSERT_EQ(get(edited.server(), unsaved), kZelError_None);
+      ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+      ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
+      choose(info, kZelLookset_Landscape);
+      EXPECT_TRUE(AreSame(edited.Develop({}, info), expected.Develop()));
+      choose(look, kZelLookset_Landscape);
+      ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
+      ASSERT_EQ(ZelSetRecipe(look, info), kZelError_None);
+      EXPECT_TRUE(AreSame(edited.Develop({}, info), expected.Develop()));
     }
-    choose(expected.server(), kZelLookset_Landscape);
-    Handle unsaved, look, info;
-    for (const auto make : {&unsaved, &look}) ASSERT_EQ(ZelCreateRecipe(make), kZelError_None);
-    ASSERT_EQ(ZelGetMemoryRecipe(edited.server(), unsaved), kZelError_None);
-    ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
-    ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
-    choose(info, kZelLookset_Landscape);
-    EXPECT_TRUE(AreSame(edited.Develop({}, info), expected.Develop()));
-    choose(look, kZelLookset_Landscape);
-    ASSERT_EQ(ZelReplaceRecipe(unsaved, info), kZelError_None);
-    ASSERT_EQ(ZelSetRecipe(look, info), kZelError_None);
-    EXPECT_TRUE(AreSame(edited.Develop({}, info), expected.Develop()));
-  }
 }
 
 // Each look keeps its own contrast: a photo tells them one after the other.

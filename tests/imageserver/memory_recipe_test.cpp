@@ -204,12 +204,15 @@ TEST(PresetRefresh, PastedLevelsCountFromTheExposureBaseOfThisPhoto) {
   ZelLevelRecord record{};
   record.levels = kZelDefaultPresetLevels;
   record.levels.bitDepth = ZelSetBitDepthFlag(14, kZelLevelsOfOtherPhoto);
-  record.levels.middle = 600;
+  record.levels.middle = 500;
+  ZelPresetBlock block{};  // that of the look in use tells the levels
+  block.levels = record.levels;
   Put(*photo->memory, kZelPropertyLevelRecord, record);
+  Put(*photo->memory, kZelPropertyPresetBlockAsShot, block);
   photo->pending.pastedExposureBase = 600;
   photo->memory->SetModified(true);
   ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
   const auto rebased = Value<ZelLevelRecord>(*photo->memory, kZelPropertyLevelRecord).levels;
-  EXPECT_EQ(rebased.middle, 1200);
+  EXPECT_EQ(rebased.middle, 1000);
   EXPECT_EQ(rebased.bitDepth, 14);
 }

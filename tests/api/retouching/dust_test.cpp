@@ -216,6 +216,23 @@ TEST_P(Dust, GoesByTheListInOneCall) {
   ExpectGone(photo, kListed, kUnlisted);
 }
 
+// A host copies the switch with other settings, from a photo in which there was no dust.
+TEST_P(Dust, ThatIsGoneStaysSoAfterAPasteWithoutIt) {
+  const DustyPhoto photo(GetParam());
+  ASSERT_EQ(ZelSetPropertyState(photo.server, kZelPropertyDustDeleteActive, 1), kOk);
+  ASSERT_EQ(
+      ZelSetupProcessParameter(photo.server, kZelPropertyDustDeleteActive, nullptr, H(photo.OnTheSensor()), nullptr),
+      kOk);
+  const Picture clean = photo.Develop();
+  EXPECT_LT(Blemish(clean, {100, 80}), kClean);
+  Handle recipe;
+  ASSERT_EQ(ZelCreateRecipe(&recipe), kOk);
+  ASSERT_EQ(Set(recipe, kZelPropertySaturation, 100.0), kOk);
+  ASSERT_EQ(ZelSetPropertyState(recipe, kZelPropertyDustDeleteActive, 0), kOk);
+  ASSERT_EQ(ZelPasteRecipe(recipe, photo.server), kOk);
+  EXPECT_EQ(Farthest(photo.Develop(), clean), 0);
+}
+
 using DustList = Started;
 
 TEST_F(DustList, OnePictureServesAllThatIsDue) {
