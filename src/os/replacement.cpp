@@ -75,6 +75,8 @@ int MakeNamelessFile(const std::string& folder) {
 void KeepAttributes(const std::string& from, const struct stat& status, int to) {
   if (::fchown(to, static_cast<uid_t>(-1), status.st_gid) != 0) errno = 0;
   if (::fchown(to, status.st_uid, static_cast<gid_t>(-1)) != 0) errno = 0;
+  // The folder may have given the new file an access list that the old one lacks.
+  if (::fremovexattr(to, "system.posix_acl_access") != 0) errno = 0;
   std::vector<char> names(65536), value(65536);  // the most that the system knows
   const ssize_t length = ::listxattr(from.c_str(), names.data(), names.size() - 1);
   for (const char* name = names.data(); name < names.data() + length; name += std::strlen(name) + 1) {
