@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <linux/magic.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
 #include <unistd.h>
@@ -171,6 +172,8 @@ bool File::ReadAt(uint64_t position, void* buffer, size_t count, size_t& done) c
 
 bool File::WriteAt(uint64_t position, const void* buffer, size_t count, size_t& done) const {
   done = 0;
+  rlimit limit{};  // of the size of files: the system ends a process that writes past it
+  if (::getrlimit(RLIMIT_FSIZE, &limit) == 0 && position + count > limit.rlim_cur) return false;
   while (done < count) {
     const size_t wanted = std::min(count - done, kLargestTransfer);
     const ssize_t put =

@@ -7,7 +7,6 @@
 #include <unistd.h>
 
 #include <chrono>
-#include <csignal>
 
 #include "base/owned_box.h"
 #include "tests/api/lens_photo.h"
@@ -204,7 +203,6 @@ TEST_F(PackageFiles, AreFinishedWhollyOrNotAtAll) {
     if (finishedBefore) Finish(path, earlier);
     const pid_t child = ::fork();
     if (child == 0) {  // a disk that is full in the middle of the block
-      std::signal(SIGXFSZ, SIG_IGN);
       const rlim_t most = package.folder.Read("photo.qip").size() + 30000;
       const rlimit limit{most, most};
       ::setrlimit(RLIMIT_FSIZE, &limit);

@@ -187,7 +187,6 @@ TEST_F(RecipeFile, AFullDiskLeavesTheFileAsItWas) {
     const std::string before = folder_.Read(kind.name);
     const pid_t child = fork();
     if (child == 0) {
-      signal(SIGXFSZ, SIG_IGN);
       const rlimit limit{before.size() + 700, before.size() + 700};
       setrlimit(RLIMIT_FSIZE, &limit);
       _exit(static_cast<int>(MakeZel<CZelRecipeFileIO>(path, kind.kind)->WriteRecipeBlock(*Settings(2, 5000))));

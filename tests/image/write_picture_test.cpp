@@ -1,7 +1,6 @@
 #include "image/write_picture.h"
 
 #include <gtest/gtest.h>
-#include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -113,7 +112,6 @@ TEST(WritePicture, AFailedExportLeavesTheOldFileAndNothingElse) {
   }
   const pid_t child = ::fork();
   if (child == 0) {  // a disk that is full after a hundred bytes
-    ::signal(SIGXFSZ, SIG_IGN);
     const rlimit limit{100, 100};
     ::setrlimit(RLIMIT_FSIZE, &limit);
     const bool refused = Write(*image, kJpeg, 5, folder.wide("old.jpg")) == kZelError_NotInitialized &&
