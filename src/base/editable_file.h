@@ -49,6 +49,7 @@ class SystemFile final : public EditableFile {
   void Write(uint64_t at, ByteView bytes) override;
   void SetLength(uint64_t length) override;
   void Flush() override;
+  os::FileStamp GetStamp() const { return file_.GetStamp(); }
 
  private:
   os::File file_;

@@ -48,13 +48,14 @@ bool IsRecipeName(std::u16string_view name) {
 }
 
 // Writes a whole file beside the one it replaces.
-ZelError SaveWhole(const std::u16string& path, ByteView bytes) {
+ZelError SaveWhole(const std::u16string& path, ByteView bytes, os::FileStamp* stamp = nullptr) {
   os::ReplacementFile replacement;
   auto error = replacement.Begin(path);
   if (error == os::kSystemError_None) {
     SystemFile file;
     error = file.Open(replacement.path(), os::FileAccess::Write);
     if (error == os::kSystemError_None) file.Write(0, bytes);
+    if (stamp) *stamp = file.GetStamp();
     file.Close();
   }
   if (error == os::kSystemError_None) error = replacement.Commit();
@@ -183,14 +184,12 @@ ZelError CTempFileRecipeManager::ReadList() {
 ZelError CTempFileRecipeManager::WriteList() {
   if (folder_.empty() || names_.empty()) return kZelError_None;
   return Guarded([&] {
-    // Another program may have added pictures to the same list; its lines stay, and for our pictures ours count.
-    auto ours = names_;
+    // Another program may have added pictures to the same list, or saved ours anew once the folder was cleared.
     Check(ReadList());
-    for (auto& [picture, name] : ours) names_[picture] = name;
-
     std::u16string text(1, kByteOrderMark);
+    text.reserve(listStamp_.size);  // twice the last list: to grow takes longer than all the rest
     for (const auto& [picture, name] : names_) text.append(picture).append(u",").append(name).append(u"\r\n");
-    return SaveWhole(JoinPath(folder_, kListName), {text.data(), text.size() * 2});
+    return SaveWhole(JoinPath(folder_, kListName), {text.data(), text.size() * 2}, &listStamp_);
   });
 }
 

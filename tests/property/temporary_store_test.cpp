@@ -94,6 +94,22 @@ TEST(TemporaryStore, NothingIsSavedBetweenAnotherProgramsLookAtTheListAndItsChan
   EXPECT_EQ(Loaded(later, u"two.jpg"), 2);
 }
 
+// Somebody clears the folder while two programs run.
+TEST(TemporaryStore, AProgramThatEndsLeavesWhatAnotherHasSavedSince) {
+  TemporaryFolder folder;
+  {
+    CTempFileRecipeManager first, second;
+    ASSERT_EQ(first.SetTemporaryPath(CZelPath(folder.wide())), 0);
+    ASSERT_EQ(Save(first, u"/one.jpg", 1), 0);
+    std::filesystem::remove(folder.path() / "TempFileRecipeMasterData.txt");
+    ASSERT_EQ(second.SetTemporaryPath(CZelPath(folder.wide())), 0);
+    ASSERT_EQ(Save(second, u"/one.jpg", 2), 0);
+  }  // the first one ends last
+  CTempFileRecipeManager later;
+  ASSERT_EQ(later.SetTemporaryPath(CZelPath(folder.wide())), 0);
+  EXPECT_EQ(Loaded(later, u"/one.jpg"), 2);
+}
+
 TEST(TemporaryStore, WhatIsGoneIsNotSavedAndWhatIsOutOfReachIsUnknown) {
   TemporaryFolder folder;
   const auto place = folder.path() / "kept", away = folder.path() / "away";
