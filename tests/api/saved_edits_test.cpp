@@ -601,6 +601,22 @@ TEST_F(SavedEdits, StayOutOfAPhotoThatTookTheNameOfAnOpenOne) {
   }
 }
 
+TEST_F(SavedEdits, StayOutOfThePhotoThatTookTheNameWhereverTheyAreStored) {
+  const TemporaryFolder store;
+  ASSERT_EQ(ZelSetSystemTemporaryPath(store.wide("").c_str()), kZelError_None);
+  for (const uint32_t mode : {0u, 1u}) {
+    SCOPED_TRACE(mode);
+    EXPECT_EQ(ZelSetSystemRecipeCommitMode(mode), kZelError_None);
+    OpenedPhoto opened(PhotoNamed("Jpeg").bytes);
+    EXPECT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+    opened.folder.Write("photo.jpg", PhotoNamed("Or2").bytes);
+    EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_ImageFileNotOpened);
+    opened.Open();
+    EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 100);
+  }
+  EXPECT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);  // it outlasts the library
+}
+
 // A network folder comes back, and so does a name that the next shot has taken for a moment.
 TEST_F(SavedEdits, AreKnownWhileTheFileIsAway) {
   for (const char* name : {"Jpeg", "Heif", "Or3"}) {

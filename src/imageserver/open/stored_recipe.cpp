@@ -120,6 +120,8 @@ ZelError WriteStoredRecipe(PhotoState& photo, CZelRecipe& recipe, CZelStream& st
     error = WriteIntoFile(photo, recipe, *file, os::FileSharing::Usual);
   } else if (!intoFolder) {
     error = SaveIntoFile(photo, recipe, *file);
+  } else if (!HoldsSeenPicture(photo)) {
+    error = kZelError_ImageFileNotOpened;  // the folder knows photos by their names
   }
   if (error != kZelError_None || !intoFolder) return error;
   auto* store = CTempFileRecipeManager::GetInstance();
