@@ -536,6 +536,24 @@ TEST_F(SavedEdits, AreReadOnceAnotherProgramHasSavedThem) {
   EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
 }
 
+// A program that shows a folder asks for many settings of each photo.
+TEST_F(SavedEdits, AreWaitedForOnlyOnceWhileAnotherProgramKeepsTheFile) {
+  OpenedPhoto opened(PhotoNamed("Jpeg").bytes);
+  os::File holder;
+  ASSERT_EQ(holder.Open(opened.folder.wide("photo.jpg"), os::FileAccess::Write, os::FileCreation::OpenExisting),
+            os::kSystemError_None);
+  double saturation = 0;
+  const auto read = [&] {
+    return ZelGetPropertyData(opened.server, kZelPropertySaturation, 0, sizeof saturation, &saturation);
+  };
+  EXPECT_EQ(read(), kZelError_FileNotRead);
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(read(), kZelError_FileNotRead);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(700));
+  holder.Close();
+  EXPECT_EQ(read(), kZelError_None);
+}
+
 // The other program may hold the photo a little longer.
 TEST_F(SavedEdits, LeaveTheRatingThatAnotherProgramHasJustSaved) {
   const auto scene = std::ranges::find(ScenePhotos(), std::string_view("Heif"), &ScenePhoto::name);

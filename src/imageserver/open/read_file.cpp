@@ -294,10 +294,13 @@ ZelError ReadFile(PhotoState& photo, const ZelRef<CZelRecipe>& frame) {
   const LockScope scope(*photo.fileUse->lock);
   photo.status.parsed = photo.status.showsPlayedFrame = false;
   os::File held;  // keeps other programs from saving between two of the reads: the photo would seem to have no settings
-  if (const CZelPath* path = photo.filePath();
-      path && held.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting,
-                        os::FileSharing::WaitsForOthers) != os::kSystemError_None)
-    return kZelError_FileNotRead;
+  if (const CZelPath* path = photo.filePath()) {
+    // Another program saves in a moment. One that holds the file for longer is waited for only once, not by each call.
+    const auto sharing = photo.status.heldByOthers ? os::FileSharing::Usual : os::FileSharing::WaitsForOthers;
+    const auto error = held.Open(path->view(), os::FileAccess::Read, os::FileCreation::OpenExisting, sharing);
+    photo.status.heldByOthers = error == os::kSystemError_SharingViolation;
+    if (error != os::kSystemError_None) return kZelError_FileNotRead;
+  }
   const ZelRef<CZelParseData> before = photo.parse;
   const ZelError error = Guarded([&] { return Read(photo, frame, held); });
   if (error != kZelError_None) {

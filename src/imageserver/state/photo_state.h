@@ -83,8 +83,9 @@ struct FileFacts {
 };
 
 struct PhotoStatus {
-  bool parsed = false;       // stays false for a file that was read, but that the engine does not know
-  bool developable = false;  // kZelPropertyDevelopSupported
+  bool parsed = false;        // stays false for a file that was read, but that the engine does not know
+  bool heldByOthers = false;  // another program kept the file for itself when it was to be read last
+  bool developable = false;   // kZelPropertyDevelopSupported
   bool developSwitchedOff = false;
   bool keepOrientation = false;  // while developing is switched off
   bool rereadFileRecipe = false;
