@@ -40,6 +40,23 @@ CZelImage::Ref Gradient(tagZelSize size) {
   return image;
 }
 
+// A HEIF photo, developed whatever fresh memory holds; null where that is refused.
+ZelRef<CZelImage> DevelopWithAnyMemory(OpenedPhoto& photo, const std::string& bytes) {
+  photo.folder.Write("photo.hif", bytes);
+  ZelRef<CZelImage> images[2];
+  for (const int i : {0, 1}) {
+    photo.Open("photo.hif");
+    mallopt(M_PERTURB, i == 0 ? 0x11 : 0xA7);
+    ZelError error = kZelError_None;
+    images[i] = photo.Develop({}, nullptr, &error);
+  }
+  mallopt(M_PERTURB, 0);
+  EXPECT_EQ(!images[0], !images[1]);
+  if (!images[0] || !images[1]) return {};
+  for (int c = 0; c < 3; ++c) ExpectSamePicture(images[0]->Samples<uint16_t>(c), images[1]->Samples<uint16_t>(c));
+  return images[0];
+}
+
 }  // namespace
 
 TEST_F(Encoding, WritesExactlyTheNamedFile) {
@@ -170,21 +187,55 @@ TEST_F(Encoding, DamagedHeifPhotosShowNothingOfTheMemory) {
     SCOPED_TRACE(bit);
     std::string damaged = bytes;
     damaged[picture + 7 + static_cast<size_t>(bit / 8)] ^= static_cast<char>(1 << bit % 8);
-    photo.folder.Write("photo.hif", damaged);
-    ZelRef<CZelImage> images[2];
-    for (const int i : {0, 1}) {
-      photo.Open("photo.hif");
-      mallopt(M_PERTURB, i == 0 ? 0x11 : 0xA7);  // what fresh memory holds
-      ZelError error = kZelError_None;
-      images[i] = photo.Develop({}, nullptr, &error);
-    }
-    mallopt(M_PERTURB, 0);
-    ASSERT_EQ(!images[0], !images[1]);
-    if (!images[0]) continue;
-    ++shown;
-    for (int c = 0; c < 3; ++c) ExpectSamePicture(images[0]->Samples<uint16_t>(c), images[1]->Samples<uint16_t>(c));
+    shown += !!DevelopWithAnyMemory(photo, damaged);
   }
   EXPECT_GT(shown, 8);
+}
+
+// A picture that begins a part of a film stands alone, but has a place for references. The decoder fills in what they
+// miss from old memory.
+TEST_F(Encoding, DamagedHeifPhotosOfFilmsShowWhatStandsAlone) {
+  std::vector<uint8_t> parameters = {
+      0x00, 0x17, 0x40, 0x01, 0x0C, 0x01, 0xFF, 0xFF, 0x04, 0x08, 0x00, 0x00, 0x03, 0x00, 0x9D, 0x08, 0x00, 0x00, 0x03,
+      0x00, 0x00, 0x1E, 0xBA, 0x02, 0x40, 0x00, 0x26, 0x42, 0x01, 0x01, 0x04, 0x08, 0x00, 0x00, 0x03, 0x00, 0x9D, 0x08,
+      0x00, 0x00, 0x03, 0x00, 0x00, 0x1E, 0xB0, 0x20, 0x81, 0x04, 0xD9, 0x6E, 0xAA, 0xF2, 0x98, 0x04, 0x00, 0x00, 0x03,
+      0x00, 0x04, 0x00, 0x00, 0x03, 0x00, 0x04, 0x20, 0x00, 0x06, 0x44, 0x01, 0xC1, 0x71, 0x81, 0x12};
+  const std::vector<uint8_t> plain = {
+      0x2A, 0x01, 0xAC, 0x04, 0xB6, 0x2B, 0xF0, 0x5C, 0xDE, 0x67, 0xDC, 0xA6, 0x91, 0xF0, 0x07, 0xD3, 0xC5,
+      0x04, 0x96, 0x00, 0x2C, 0x47, 0x9D, 0x3E, 0x35, 0x9D, 0x3B, 0xBD, 0x92, 0x01, 0x71, 0xF6, 0x15, 0xA2,
+      0x4E, 0x0B, 0x89, 0x33, 0xB9, 0x0B, 0xAF, 0x7F, 0xAA, 0x65, 0x18, 0x7C, 0x42, 0x8C, 0xCF, 0xFC, 0xBB,
+      0xD1, 0x45, 0xD1, 0x1B, 0x91, 0x04, 0x77, 0xDA, 0x27, 0xFC, 0x6E, 0x95, 0x46, 0x72, 0x73, 0x3D, 0x6A,
+      0xAB, 0x33, 0xB5, 0x2F, 0xBF, 0xAE, 0xB6, 0x73, 0xD3, 0x2B, 0x95, 0xD6, 0x0C, 0x7B, 0xD1, 0xC8, 0x3A,
+      0x09, 0xAA, 0xF1, 0xDF, 0x1C, 0x09, 0x43, 0xAF, 0x44, 0x9F, 0x0A, 0x14};
+  const std::vector<uint8_t> referring = {0x2A, 0x01, 0xA8, 0x04, 0xBE, 0x61, 0x0C, 0x7D, 0x4E, 0x92, 0x06, 0x84};
+  OpenedPhoto photo("", "photo.hif");
+  const auto develop = [&](const std::vector<uint8_t>& unit) {
+    HeifOptions options;
+    options.width = options.height = 64;
+    options.picture = {static_cast<uint8_t>(unit.size())};
+    options.picture.insert(options.picture.end(), unit.begin(), unit.end());
+    ByteWriter box(ByteOrder::Big);
+    box.Put(static_cast<uint32_t>(34 + parameters.size())).PutText("hvcC").PutZeros(22).Put<uint8_t>(1);
+    box.Put<uint8_t>(0).Put<uint16_t>(3).PutBytes(parameters);
+    ByteWriter colours(ByteOrder::Big);
+    colours.Put<uint32_t>(19).PutText("colrnclx").Put<uint16_t>(9).Put<uint16_t>(16).Put<uint16_t>(9).Put<uint8_t>(128);
+    options.properties = {box.Take(), colours.Take()};
+    const std::vector<uint8_t> bytes = HeifBoxes(options).bytes;
+    return DevelopWithAnyMemory(photo, {bytes.begin(), bytes.end()});
+  };
+  const auto sound = develop(plain);
+  ASSERT_TRUE(sound);
+  for (size_t at = 40; at < plain.size(); at += 5) {
+    SCOPED_TRACE(at);
+    std::vector<uint8_t> damaged = plain;
+    damaged[at] ^= 0x10;
+    const auto image = develop(damaged);
+    ASSERT_TRUE(image);
+    for (uint32_t x = 0; x < 8; ++x) EXPECT_EQ(image->Samples<uint16_t>(1)[0][x], sound->Samples<uint16_t>(1)[0][x]);
+  }
+  EXPECT_FALSE(develop(referring));
+  parameters[parameters.size() - 4] = 0xC7;  // three more bits stand in front of what tells that it refers to others
+  EXPECT_FALSE(develop({0x2A, 0x01, 0xAD, 0x00, 0x97, 0xD8, 0x43, 0x1F, 0x53, 0xA4, 0x80, 0xC0, 0x84}));
 }
 
 TEST_F(Encoding, SmallVersionsShowTheValidPart) {

@@ -67,12 +67,22 @@ void FreePlanes(de265_decoder_context*, de265_image* image, void*) {
 
 uint32_t KindOf(ByteView unit) { return unit.GetOr<uint8_t>(0, 0) >> 1 & 63; }
 bool IsOfPicture(ByteView unit) { return KindOf(unit) < 32; }
-bool StandsAlone(ByteView unit) { return KindOf(unit) == 19 || KindOf(unit) == 20; }
+// Pictures of kinds 16 to 23 begin anew. But only 19 and 20 have no place for references, which damage could fill in.
+// The others have to say in their first byte that they use none, and no parameters may put other bits in front of that.
+bool HidesReferences(ByteView unit) {
+  const uint32_t first = unit.GetOr<uint8_t>(2, 0);
+  return KindOf(unit) == 34 && first >= 0x80 && (first & 0xCE) != 0xC0;
+}
+bool StandsAlone(ByteView unit, bool hidesReferences) {
+  const uint32_t kind = KindOf(unit);
+  if (kind == 19 || kind == 20) return true;
+  return kind >= 16 && kind <= 23 && !hidesReferences && (unit.GetOr<uint8_t>(2, 0) & 0xBC) == 0xAC;
+}
 // After two zero bytes an escape byte hides the bit that tells it.
 bool BeginsPicture(ByteView unit) { return unit.GetOr<uint8_t>(1, 0) == 0 || unit.GetOr<uint8_t>(2, 0) >= 0x80; }
 
 // The parameter sets, which the file keeps apart from the picture. Answers how many bytes tell the length of a unit.
-uint32_t PushParameterSets(de265_decoder_context* decoder, ByteView record) {
+uint32_t PushParameterSets(de265_decoder_context* decoder, ByteView record, bool& hidesReferences) {
   const uint32_t arrays = record.Get<uint8_t>(22);
   uint64_t at = 23;
   for (uint32_t i = 0; i < arrays; ++i) {
@@ -82,13 +92,14 @@ uint32_t PushParameterSets(de265_decoder_context* decoder, ByteView record) {
       const uint32_t size = record.Get<uint16_t>(at);
       const ByteView unit = record.Part(at + 2, size);
       if (unit.size() != size || IsOfPicture(unit) || !Push(decoder, unit)) return 0;
+      hidesReferences |= HidesReferences(unit);
       at += 2 + size;
     }
   }
   return (record.Get<uint8_t>(21) & 3) + 1;
 }
 
-bool PushPicture(de265_decoder_context* decoder, ByteView data, uint32_t lengthBytes) {
+bool PushPicture(de265_decoder_context* decoder, ByteView data, uint32_t lengthBytes, bool hidesReferences) {
   bool begun = false;
   for (uint64_t at = 0; data.Holds(at, lengthBytes);) {
     uint64_t size = 0;
@@ -99,8 +110,10 @@ bool PushPicture(de265_decoder_context* decoder, ByteView data, uint32_t lengthB
     if (IsOfPicture(unit)) {
       // Only the first picture lies in cleared planes. One that refers to others would show old memory in their place.
       if (BeginsPicture(unit) && std::exchange(begun, true)) break;
-      if (!StandsAlone(unit)) de265_set_parameter_bool(decoder, DE265_DECODER_PARAM_SUPPRESS_FAULTY_PICTURES, 1);
+      if (!StandsAlone(unit, hidesReferences))
+        de265_set_parameter_bool(decoder, DE265_DECODER_PARAM_SUPPRESS_FAULTY_PICTURES, 1);
     }
+    hidesReferences |= HidesReferences(unit);
     if (!Push(decoder, unit)) return false;
     at += size;
   }
@@ -126,8 +139,11 @@ uint32_t DecodeHevc(const void* configuration, uint64_t configurationSize, const
   de265_set_image_allocation_functions(decoder.get(), &planes, decoder.get());
   // With this filter on, pictures would lie in planes of the decoder. GetClearedPlanes switches it on again.
   de265_set_parameter_bool(decoder.get(), DE265_DECODER_PARAM_DISABLE_SAO, 1);
-  const uint32_t lengthBytes = PushParameterSets(decoder.get(), {configuration, configurationSize, ByteOrder::Big});
-  if (lengthBytes == 0 || !PushPicture(decoder.get(), {data, size, ByteOrder::Big}, lengthBytes)) return 0;
+  bool hidesReferences = false;
+  const uint32_t lengthBytes =
+      PushParameterSets(decoder.get(), {configuration, configurationSize, ByteOrder::Big}, hidesReferences);
+  if (lengthBytes == 0 || !PushPicture(decoder.get(), {data, size, ByteOrder::Big}, lengthBytes, hidesReferences))
+    return 0;
   const de265_image* image = Run(decoder.get());
   if (!image) return 0;
   while (!Good(de265_get_warning(decoder.get()))) {  // Good throws for those that matter
