@@ -214,6 +214,32 @@ TEST_F(OpenedPhotos, PreviewsOfAnUprightPhotoShowEachPlaceWhereItIs) {
   }
 }
 
+// They are as recorded, also when they are reduced once they are finished.
+TEST_F(OpenedPhotos, FirstLevelsForRetouchingOfAnUprightPhotoKeepTheirShape) {
+  const OpenedPhoto photo(Jpeg());
+  ASSERT_EQ(Set(photo.server, kZelPropertyOrientation, 90u), kZelError_None);
+  Handle info;
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
+  ASSERT_EQ(ZelSetImageReductionMode(info, 1), kZelError_None);
+  for (const auto sequence : {kZelProcessSequenceType_CopyStamp, kZelProcessSequenceType_PartAdjustment})
+    for (const uint32_t divisor : {1u, 2u}) {
+      SCOPED_TRACE(testing::Message() << sequence << " at 1/" << divisor);
+      const tagZelSize size{kHeight / divisor, kWidth / divisor};
+      const auto first = photo.Develop(size, info, nullptr, sequence, kZelProcessLV_1st), whole = photo.Develop(size);
+      ASSERT_TRUE(first && whole);
+      EXPECT_EQ(first->ValidWidth(), kWidth / divisor);
+      EXPECT_EQ(first->ValidHeight(), kHeight / divisor);
+      Handle second;
+      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), sequence, kZelProcessLV_2nd, {}, size,
+                                           info, &second),
+                kZelError_None);
+      const auto& shown = *As<CZelImage>(ObjectOf(second));
+      ASSERT_EQ(shown.ValidWidth(), size.width);
+      for (int c = 0; c < 3 && divisor == 1; ++c)
+        ExpectSamePicture(shown.Samples<uint16_t>(c), whole->Samples<uint16_t>(c));
+    }
+}
+
 TEST_F(OpenedPhotos, FilesThatAreNoPicturesAnswerSo) {
   const std::string jpeg(Jpeg().begin(), Jpeg().end());
   for (const std::string& bytes : {std::string("This is a letter, not a picture."), std::string(), jpeg.substr(0, 2)}) {

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "camera/request_names.h"
+#include "pipeline/work_kinds.h"
 #include "run/geometry/reduction.h"
 
 namespace zel {
@@ -78,9 +79,18 @@ Image InputInProportion(CZelImage* input) {
 }
 
 Image Resized(const ZelDevelopRequest& request, const tagZelSize& size, Image developed) {
-  if (size.width == 0 || size.height == 0 || IsSame({developed->ValidWidth(), developed->ValidHeight()}, size))
-    return developed;
-  Image resized = developed->CreateResizedImage(size, 0);
+  if (size.width == 0 || size.height == 0) return developed;
+  const tagZelSize whole{developed->ValidWidth(), developed->ValidHeight()};
+  tagZelSize reduced = size;
+  // A first level for retouching is not turned or straightened yet. It keeps its shape, and is reduced by as much.
+  if (IsRetouching(request.sequence)) {
+    const double across = static_cast<double>(size.width) / request.outputSize.width;
+    const double down = static_cast<double>(size.height) / request.outputSize.height;
+    reduced = {std::max(RoundToInt<uint32_t>(whole.width * across), 1u),
+               std::max(RoundToInt<uint32_t>(whole.height * down), 1u)};
+  }
+  if (IsSame(whole, reduced)) return developed;
+  Image resized = developed->CreateResizedImage(reduced, 0);
   resized->scale = static_cast<double>(size.width) / request.rect.width;
   resized->develop.outputWidth = size.width;
   resized->develop.outputHeight = size.height;
