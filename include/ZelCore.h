@@ -985,11 +985,12 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
    are (ZelGetImageBufferPointer) to ZelGetClickRGBGammaRecipe, which makes tone curves. The mean of a few pixels is
    steadier than one. Merge either recipe into the photo with ZelSetRecipe; the curves replace those of the user.
 
-   Automatic brightness. The engine measures the first level of a preview, which has no setting yet, and keeps what it
-   finds in the photo. Not for HEIF files or in HDR mode.
+   Automatic brightness. The engine measures the first level of a preview and keeps what it finds in the photo. Not for
+   HEIF files or in HDR mode.
 
      ZelCreateFaceInfoArray(&faces);                                   it may stay empty
      ZelSetPropertyData(photo, kZelPropertyFaceInfo, 0, 0, faces);
+     ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 0);        early cameras: kZelError_NotSupported
      ZelProcessImageEx(...);                                           `start`, the first level as for sliders
    RAW files:
      ZelSetupProcessParameter(photo, kZelPropertyRawAutoBrightness, NULL, start, NULL);
@@ -999,9 +1000,9 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
      ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, NULL, start, NULL);
 
    Corners of faces are pixels of that picture, its margins included. In a RAW file this sets the levels, shadow,
-   highlight and contrast of the look, and switches the simpler kZelPropertyAutoBrightness off. To take it back, revert
-   kZelPropertyShadow, with which the whole look goes back, and switch kZelPropertyAutoBrightness on again where it was
-   on. In other files the brightness has to be measured again after a paste (ZelIsSetupProcessParameterNeeded). */
+   highlight and contrast of the look. To take it back, revert kZelPropertyShadow, with which the whole look goes back,
+   and switch kZelPropertyAutoBrightness on again where it was on. In other files the brightness has to be measured
+   again after a paste (ZelIsSetupProcessParameterNeeded). */
 
 /* Appends the rectangles of the recorded photo that must be developed to redraw a part of the display. None: the photo
    has neither stamps nor dust data, and the part itself is enough. For a reduced picture ask with two of its pixels

@@ -186,7 +186,11 @@ void SetUpAutoBrightness(ZelHandle photo, bool asked) {
   Object faces, picture;
   check(ZelCreateFaceInfoArray(faces.Out()));  // a host that finds faces adds them here
   check(ZelSetPropertyData(photo, kZelPropertyFaceInfo, 0, 0, faces));
-  // The first level of a preview has the picture without any setting; that of a RAW file is linear light.
+  // The first level of a preview has the picture without any setting; that of a RAW file is linear light, but lifted
+  // while this setting is on.
+  if (!finished)
+    if (const ZelError off = ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 0); off != kZelError_NotSupported)
+      check(off);
   check(ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st, {}, {},
                           nullptr, picture.Out()));
   if (!finished)

@@ -76,6 +76,22 @@ TEST(Develop, ReducesTheNoiseOfSmallPicturesToo) {
   EXPECT_LT(room(" --noise 3 --colour-noise 3"), room("") * 0.9);
 }
 
+TEST(Develop, LiftsADarkPhotoThatTheCameraHasLiftedAsFarAsAnyOther) {
+  constexpr uint32_t kWidth = 384, kHeight = 48;
+  std::vector<uint16_t> light;  // of greys, some stops too dark
+  for (uint32_t i = 0; i < kWidth * kHeight; ++i) light.insert(light.end(), 3, i % kWidth / 48 * 2800);
+  constexpr Sensor kSensor{.black = 0};
+  ShotOptions shot = ShotOf(kWidth, kHeight, kSensor);
+  shot.modelID = 0x80000424;
+  shot.moreMakerNote.Long(0x4016, {20, 0, 0, 0, 1});  // automatic brightness was on
+  const auto file = Or2Photo(shot, MosaicOfLight(light, kWidth, kHeight, kSensor)).bytes;
+  const TemporaryFolder folder;
+  folder.Write("photo.or2", {file.begin(), file.end()});
+  EXPECT_TRUE(DevelopSucceeds(folder, "photo.or2 --auto --save -o first.jpg")) << folder.Read("errors");
+  EXPECT_TRUE(DevelopSucceeds(folder, "photo.or2 --auto -o second.jpg")) << folder.Read("errors");
+  EXPECT_TRUE(folder.Read("first.jpg") == folder.Read("second.jpg"));
+}
+
 TEST(Develop, TellsDamagedFilesFromKindsThatAreNotSupported) {
   const std::string damaged = "photo: damaged", kind = "photo: of a kind that is not supported: ";
   const std::pair<Bytes, std::string> cases[] = {
