@@ -295,6 +295,24 @@ TEST_F(LensCorrections, SavedOnesOutlastAFirstReadInLimitedModeWithoutLensData) 
   EXPECT_EQ(Get<double>(flat.server, kZelPropertyVignettingCorrection), 50);
 }
 
+TEST_F(LensCorrections, MadeAfterAPhotoWasSetBackAreKept) {
+  LensPhoto flat(LensShot{FlatField});
+  flat.Switch(kZelPropertyVignettingCorrection, true, 50);
+  ASSERT_EQ(ZelCommitRecipe(flat.server), kZelError_None);
+  ASSERT_EQ(ZelRevertRecipeToCaptured(flat.server), kZelError_None);
+  ASSERT_EQ(ZelCommitRecipe(flat.server), kZelError_None);
+  flat.Switch(kZelPropertyVignettingCorrection, true, 70);
+  ASSERT_EQ(ZelCommitRecipe(flat.server), kZelError_None);
+  for (const bool reopens : {false, true}) {
+    SCOPED_TRACE(reopens);
+    if (reopens) flat.Open("photo.or2");
+    uint32_t isOn = 9;
+    EXPECT_EQ(ZelGetPropertyState(flat.server, kZelPropertyVignettingCorrection, &isOn), kZelError_None);
+    EXPECT_EQ(isOn, 1u);
+    EXPECT_EQ(Get<double>(flat.server, kZelPropertyVignettingCorrection), 70);
+  }
+}
+
 TEST_F(LensCorrections, OfAPhotoThatWasSetBackStayAwayUntilThatIsUndone) {
   LensShot shot{FlatField};
   shot.record.withPoints = false;

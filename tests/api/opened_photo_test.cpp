@@ -195,6 +195,7 @@ TEST_F(OpenedPhotos, PreviewsOfAnUprightPhotoShowEachPlaceWhereItIs) {
                               kZelProcessSequenceType_FastHalfPreviewForPrint}) {
     const auto first = photo.Develop(half, nullptr, nullptr, sequence, kZelProcessLV_1st);
     ASSERT_TRUE(first);
+    EXPECT_EQ(first->ValidWidth(), kWidth / 2);  // not turned yet
     for (const tagZelRect& part : {tagZelRect{0, 0, kHeight, kWidth}, tagZelRect{120, 320, 240, 160}}) {
       const tagZelSize size{static_cast<uint32_t>(part.width) / 2, static_cast<uint32_t>(part.height) / 2};
       Handle preview, developed;
@@ -683,4 +684,12 @@ TEST_F(OpenedPhotos, EditsSurvivePreviewsThatRunAtTheSameTime) {
   stop = true;
   for (std::thread* thread : {&first, &second, &holder}) thread->join();
   EXPECT_GT(turns, 0);
+}
+
+TEST_F(OpenedPhotos, TwoThatHandEachOtherTheirWorkNeverWaitForGood) {
+  const OpenedPhoto one(Jpeg()), other(Jpeg());
+  const auto copy = [](ZelHandle from, ZelHandle to) {
+    for (int i = 0; i < 20000; ++i) ASSERT_EQ(ZelCopyCacheData(from, to), kZelError_None);
+  };
+  std::jthread there(copy, one.server, other.server), back(copy, other.server, one.server);
 }
