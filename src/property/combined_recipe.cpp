@@ -88,12 +88,12 @@ zel::ZelRef<CZelObject> CZelCombinedRecipe::LendObject(ZelPropertyID id) {
   return route.layer ? route.layer->LendObject(route.id) : nullptr;
 }
 
-ZelError CZelCombinedRecipe::GetState2(ZelPropertyID id, uint32_t* word) {
-  return AskLayer(id, 0, [&](auto& layer, auto plain) { return layer.GetState2(plain, word); });
+ZelError CZelCombinedRecipe::GetValueMark(ZelPropertyID id, uint32_t* word) {
+  return AskLayer(id, 0, [&](auto& layer, auto plain) { return layer.GetValueMark(plain, word); });
 }
 
-ZelError CZelCombinedRecipe::GetState3(ZelPropertyID id, uint32_t* word) {
-  return AskLayer(id, 0, [&](auto& layer, auto plain) { return layer.GetState3(plain, word); });
+ZelError CZelCombinedRecipe::GetStateMark(ZelPropertyID id, uint32_t* word) {
+  return AskLayer(id, 0, [&](auto& layer, auto plain) { return layer.GetStateMark(plain, word); });
 }
 
 ZelError CZelCombinedRecipe::CopyPropertyTo(CZelPropertyContainer& destination, ZelPropertyID id) {

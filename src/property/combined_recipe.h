@@ -35,8 +35,8 @@ class CZelCombinedRecipe : public ICZelPropertyContainer {
   ZelError GetPropertyObjectCopy(ZelPropertyID id, uint32_t index, zel::ZelRef<CZelObject>& object) override;
   bool HasValue(ZelPropertyID id) override;
   const void* GetValuePointer(ZelPropertyID id) override;
-  ZelError GetState2(ZelPropertyID id, uint32_t* word) override;
-  ZelError GetState3(ZelPropertyID id, uint32_t* word) override;
+  ZelError GetValueMark(ZelPropertyID id, uint32_t* word) override;
+  ZelError GetStateMark(ZelPropertyID id, uint32_t* word) override;
   ZelError CopyPropertyTo(CZelPropertyContainer& destination, ZelPropertyID id) override;
 
   zel::ZelRef<CZelObject> LendObject(ZelPropertyID id);

@@ -23,8 +23,8 @@ ZelError ICZelPropertyContainer::GetPropertyObjectCopy(ZelPropertyID, uint32_t, 
 }
 bool ICZelPropertyContainer::HasValue(ZelPropertyID) { return false; }
 const void* ICZelPropertyContainer::GetValuePointer(ZelPropertyID) { return nullptr; }
-ZelError ICZelPropertyContainer::GetState2(ZelPropertyID, uint32_t*) { return kZelError_NotProvided; }
-ZelError ICZelPropertyContainer::GetState3(ZelPropertyID, uint32_t*) { return kZelError_NotProvided; }
+ZelError ICZelPropertyContainer::GetValueMark(ZelPropertyID, uint32_t*) { return kZelError_NotProvided; }
+ZelError ICZelPropertyContainer::GetStateMark(ZelPropertyID, uint32_t*) { return kZelError_NotProvided; }
 ZelError ICZelPropertyContainer::CopyPropertyTo(CZelPropertyContainer&, ZelPropertyID) { return kZelError_NotProvided; }
 
 ZelRef<CZelObject> CZelPropertyContainer::Clone() const {
@@ -139,8 +139,8 @@ ZelError CZelPropertyContainer::SetPropertyState(ZelPropertyID id, uint32_t stat
 
 ZelError CZelPropertyContainer::IsPropertyDefaultValue(ZelPropertyID id, uint32_t* isDefault) {
   uint32_t value = 0, state = 0;
-  ZelError error = GetState2(id, &value);
-  if (error == kZelError_None) error = GetState3(id, &state);
+  ZelError error = GetValueMark(id, &value);
+  if (error == kZelError_None) error = GetStateMark(id, &state);
   if (error == kZelError_None && isDefault) {
     *isDefault = value == CZelProperty::kCaptured && state == CZelProperty::kCaptured;
   }
@@ -186,21 +186,21 @@ ZelRef<CZelObject> CZelPropertyContainer::LendObject(ZelPropertyID id) {
   return property ? property->value.Lend() : nullptr;
 }
 
-ZelError CZelPropertyContainer::GetState2(ZelPropertyID id, uint32_t* word) {
+ZelError CZelPropertyContainer::GetValueMark(ZelPropertyID id, uint32_t* word) {
   const CZelProperty* property = FindProperty(id);
   if (!property) return kZelError_NotSupported;
   if (word) *word = property->valueMark;
   return kZelError_None;
 }
 
-ZelError CZelPropertyContainer::GetState3(ZelPropertyID id, uint32_t* word) {
+ZelError CZelPropertyContainer::GetStateMark(ZelPropertyID id, uint32_t* word) {
   const CZelProperty* property = FindProperty(id);
   if (!property) return kZelError_NotSupported;
   if (word) *word = property->stateMark;
   return kZelError_None;
 }
 
-ZelError CZelPropertyContainer::SetState2(ZelPropertyID id, uint32_t word) {
+ZelError CZelPropertyContainer::SetValueMark(ZelPropertyID id, uint32_t word) {
   CZelProperty* property = FindForWriting(id);
   if (!property) return kZelError_NotSupported;
   property->valueMark = word;
@@ -208,7 +208,7 @@ ZelError CZelPropertyContainer::SetState2(ZelPropertyID id, uint32_t word) {
   return kZelError_None;
 }
 
-ZelError CZelPropertyContainer::SetState3(ZelPropertyID id, uint32_t word) {
+ZelError CZelPropertyContainer::SetStateMark(ZelPropertyID id, uint32_t word) {
   CZelProperty* property = FindForWriting(id);
   if (!property) return kZelError_NotSupported;
   property->stateMark = word;

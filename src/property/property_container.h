@@ -50,8 +50,8 @@ class ICZelPropertyContainer : public CZelObject {
   // The value's bytes, or the object of an object value, without a reference; null when there is none. Good until the
   // property is written, or the set gains or loses a property. Not for writing: see EditValue.
   virtual const void* GetValuePointer(ZelPropertyID id);
-  virtual ZelError GetState2(ZelPropertyID id, uint32_t* valueMark);
-  virtual ZelError GetState3(ZelPropertyID id, uint32_t* stateMark);
+  virtual ZelError GetValueMark(ZelPropertyID id, uint32_t* valueMark);
+  virtual ZelError GetStateMark(ZelPropertyID id, uint32_t* stateMark);
   virtual ZelError CopyPropertyTo(CZelPropertyContainer& destination, ZelPropertyID id);
 
   // For a value that not every set has a place for: passes over a set that lacks the id, throws any other failure.
@@ -101,8 +101,8 @@ class CZelPropertyContainer : public ICZelPropertyContainer {
   ZelError GetPropertyObjectCopy(ZelPropertyID id, uint32_t index, zel::ZelRef<CZelObject>& object) override;
   bool HasValue(ZelPropertyID id) override;
   const void* GetValuePointer(ZelPropertyID id) override;
-  ZelError GetState2(ZelPropertyID id, uint32_t* valueMark) override;
-  ZelError GetState3(ZelPropertyID id, uint32_t* stateMark) override;
+  ZelError GetValueMark(ZelPropertyID id, uint32_t* valueMark) override;
+  ZelError GetStateMark(ZelPropertyID id, uint32_t* stateMark) override;
   // Copies value and state words; 7 when either side lacks the id, 13 (with the words copied) when there is no value.
   ZelError CopyPropertyTo(CZelPropertyContainer& destination, ZelPropertyID id) override;
 
@@ -144,8 +144,8 @@ class CZelPropertyContainer : public ICZelPropertyContainer {
   std::vector<ZelPropertyID> GetEditedIDs() const;
 
   // The values 2 and 3 (set back) also mark the set as modified.
-  ZelError SetState2(ZelPropertyID id, uint32_t valueMark);
-  ZelError SetState3(ZelPropertyID id, uint32_t stateMark);
+  ZelError SetValueMark(ZelPropertyID id, uint32_t valueMark);
+  ZelError SetStateMark(ZelPropertyID id, uint32_t stateMark);
   // Drops the value and forgets that the property was ever set; its state stays.
   ZelError ResetProperty(ZelPropertyID id);
   void ResetIfHeld(ZelPropertyID id) { zel::IfHeld(ResetProperty(id)); }

@@ -120,8 +120,8 @@ void CZelRecipe::ResetRawOnlyProperties() {
   for (ZelPropertyID id : kSettingsWith<InRawRecipes>) ResetIfHeld(id);
 }
 
-ZelError CZelAtCaptureRecipe::GetState2(ZelPropertyID id, uint32_t* word) {
-  const ZelError error = CZelRecipe::GetState2(id, word);
+ZelError CZelAtCaptureRecipe::GetValueMark(ZelPropertyID id, uint32_t* word) {
+  const ZelError error = CZelRecipe::GetValueMark(id, word);
   if (error == kZelError_None && word) *word = CZelProperty::kCaptured;
   return error;
 }

@@ -60,7 +60,7 @@ class CZelRecipe : public CZelPropertyContainer {
 class CZelAtCaptureRecipe : public CZelRecipe {
  public:
   using CZelRecipe::CZelRecipe;
-  ZelError GetState2(ZelPropertyID id, uint32_t* word) override;
+  ZelError GetValueMark(ZelPropertyID id, uint32_t* word) override;
 };
 
 namespace zel {

@@ -47,16 +47,16 @@ TEST(MemoryRecipe, SettingsThatWereSetBackTakeValueAndStateFromTheirLayer) {
     (void)photo->atCapture->ResetProperty(kId);
     if (c.inCapture) fill(*photo->atCapture, 30, 0, kCaptured);
     fill(*photo->memory, 10, 1, kEdited);
-    ASSERT_EQ(photo->memory->SetState2(kId, c.valueMark), kZelError_None);
-    ASSERT_EQ(photo->memory->SetState3(kId, c.stateMark), kZelError_None);
+    ASSERT_EQ(photo->memory->SetValueMark(kId, c.valueMark), kZelError_None);
+    ASSERT_EQ(photo->memory->SetStateMark(kId, c.stateMark), kZelError_None);
     photo->memory->SetModified(true);
     ASSERT_EQ(NormalizeMemoryRecipe(*photo), kZelError_None);
 
     const std::string name = std::to_string(c.valueMark) + std::to_string(c.stateMark) + std::to_string(c.inFile) +
                              std::to_string(c.inCapture);
     uint32_t valueAfter = 99, stateAfter = 99;
-    (void)photo->memory->GetState2(kId, &valueAfter);
-    (void)photo->memory->GetState3(kId, &stateAfter);
+    (void)photo->memory->GetValueMark(kId, &valueAfter);
+    (void)photo->memory->GetStateMark(kId, &stateAfter);
     EXPECT_EQ(Value<double>(*photo->memory, kId), c.value) << name;
     EXPECT_EQ(State(*photo->memory, kId), c.state) << name;
     EXPECT_EQ(valueAfter, c.valueAfter) << name;

@@ -136,8 +136,8 @@ TEST(Recipe, MergesAndReplacesWithinOneClassOfFiles) {
 
   auto fresh = MakeZel<CZelRecipe>();
   ASSERT_EQ(fresh->Set(prop::Saturation, 120), 0);
-  ASSERT_EQ(fresh->SetState2(kZelPropertyHueRotation, 2), 0);
-  ASSERT_EQ(fresh->SetState3(kZelPropertyHueRotation, 2), 0);  // set back, without a value
+  ASSERT_EQ(fresh->SetValueMark(kZelPropertyHueRotation, 2), 0);
+  ASSERT_EQ(fresh->SetStateMark(kZelPropertyHueRotation, 2), 0);  // set back, without a value
   EXPECT_EQ(raw->MergeFrom(fresh.get()), 0);
   EXPECT_EQ(raw->GetOr(prop::Saturation, 0), 120);
   EXPECT_EQ(raw->GetOr(prop::HueRotation, 0), 5);

@@ -48,7 +48,7 @@ void ResolveRevertedSettings(PhotoLayers& photo) {
     if (const auto from = SettingBehind(setting.valueMark, id, photo)) {
       IfHeld(memory.AdoptPropertyValue(id, {.state = {}, .valueMark = from->valueMark, .stateMark = {}}, from->value));
     } else if (setting.valueMark == CZelProperty::kRevertedToCapture) {
-      IfHeld(memory.SetState2(id, CZelProperty::kCaptured));  // the other mark stays: a saved value can still come
+      IfHeld(memory.SetValueMark(id, CZelProperty::kCaptured));  // the other mark stays: a saved value can still come
     }
     if (const auto from = SettingBehind(setting.stateMark, id, photo)) {
       const ZelStateWords words{.state = from->state, .valueMark = {}, .stateMark = from->stateMark};

@@ -29,8 +29,8 @@ ZelError MarkAsReverted(PhotoState& photo, ZelPropertyID id) {
   ForgetEarlyValue(photo, id);
   CZelRecipe& memory = *photo.memory;
   ZelError error = memory.ResetProperty(id);
-  if (error == kZelError_None) error = memory.SetState3(id, CZelProperty::kRevertedToCapture);
-  if (error == kZelError_None) error = memory.SetState2(id, CZelProperty::kRevertedToCapture);
+  if (error == kZelError_None) error = memory.SetStateMark(id, CZelProperty::kRevertedToCapture);
+  if (error == kZelError_None) error = memory.SetValueMark(id, CZelProperty::kRevertedToCapture);
   // Other settings follow at the next refresh, but the photo changes its size at once.
   if (id == kZelPropertyRawSizeCode) TryRawSizeChange(photo, DefaultRawSizeCode(photo.facts));
   return error;

@@ -62,8 +62,8 @@ ZelRef<CZelRecipe> CopyOfOnly(std::span<const ZelPropertyID> ids, ICZelPropertyC
 // The next refresh copies the value as shot of each marked setting into memory, where it covers the saved one.
 void MarkAllAsSetBack(PhotoState& photo) {
   for (const CZelProperty& setting : photo.memory->properties()) {
-    IfHeld(photo.memory->SetState3(setting.id, CZelProperty::kRevertedToCapture));
-    IfHeld(photo.memory->SetState2(setting.id, CZelProperty::kRevertedToCapture));
+    IfHeld(photo.memory->SetStateMark(setting.id, CZelProperty::kRevertedToCapture));
+    IfHeld(photo.memory->SetValueMark(setting.id, CZelProperty::kRevertedToCapture));
   }
   // Corrections of a lens without data have no place in memory. By this mark the refresh drops the saved ones.
   photo.pending.setBackToShot = true;

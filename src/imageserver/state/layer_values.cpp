@@ -14,7 +14,7 @@ void MakeOwnStatesCount(CZelPropertyContainer& layer) {
   constexpr uint32_t kFromThisLayer = 0;
   for (const ZelPropertyID id : layer.GetIDsWithValue()) {
     const uint32_t sourceOfState = layer.FindProperty(id)->stateMark;
-    if (CZelProperty::IsReverted(sourceOfState)) IfHeld(layer.SetState3(id, kFromThisLayer));
+    if (CZelProperty::IsReverted(sourceOfState)) IfHeld(layer.SetStateMark(id, kFromThisLayer));
   }
 }
 

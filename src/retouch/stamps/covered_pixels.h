@@ -33,7 +33,7 @@ class ZelCoveredPixels {
   void Restore(size_t record, const zel::RgbView16& picture) const;
   void RestoreAll(const zel::RgbView16& picture) const;
   // What a record covered and what the picture shows there change places, so the next call leads back. RestoreAll is
-  // of no use afterwards: it has the same pixels. 96 as above.
+  // of no use afterwards: it has the same pixels. Copies of this share them too, so theirs change as well. 96 as above.
   void Exchange(size_t record, const zel::RgbView16& picture);
 
   // ---- with the history ----
