@@ -33,7 +33,7 @@ inline const char* MeaningOf(ZelError error) {
     case kZelError_DiskFull:
       return "the disk is full";
     case kZelError_SharingViolation:
-      return "another program holds the file";
+      return "the file is open elsewhere";
     case kZelError_OpenFailed:
       return "cannot be opened";
     case kZelError_NotCompatible:

@@ -1,8 +1,8 @@
 /*
  * ZelCore: a photo development engine behind a flat C interface.
  *
- * Everything a host needs stands in this file: result codes, records, functions, and at its end the settings of a
- * photo. The usual way through it, as examples/editor goes it:
+ * Everything a host needs stands in this file, the settings of a photo at its end. The usual way through it, as
+ * examples/editor goes it:
  *
  *   ZelInitializeSDK                                      once
  *   ZelCreateFileStreamA, ZelCreateImageServer            open a photo; an "image server" is an opened photo
@@ -15,7 +15,7 @@
  *
  * Sections of functions begin with how-tos: sliders, tiles at 1:1, undo, before and after, copying settings, two
  * programs on one photo, a click on grey, automatic brightness, retouching, exports, brackets, focus stacks. LIMITS.md
- * tells what to know about the pictures: what one sees, when, and what helps.
+ * tells where that ends: what one sees, when, and what helps.
  *
  * Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it with ZelRelease.
  * Functions that fill a recipe or an array do not empty it first: pass a new one each time. Arguments called "reserved"
@@ -25,16 +25,15 @@
  * - Start and end the library while no other call is under way. Between the two any thread may call. Retain
  *   what another thread could release while you use it. Wait for the calls before the process
  *   ends.
- * - Threads may share a photo. A develop works on a copy of the photo as it is at the start, so settings can be
- *   changed and saved meanwhile, which counts for the next picture, and several develops can run at once.
+ * - Threads may share a photo. A develop takes the settings that the photo has at its start, which can be changed and
+ *   saved meanwhile, and several develops can run at once. An export that may start later needs a copy of the photo.
  * - Pictures, recipes, arrays and the settings of a request may be read by several threads, but not while one changes
  *   them. Set the progress callback of a photo before threads share it. A stream, an HDR server, a ZelFSHandler and
  *   the retouching of a photo serve one thread at a time.
  * - The progress of a develop is told on the thread that asked for it. Other callbacks may come on any thread.
- * - A forked child may go on with the library when no call was under way at the fork; else it can hang.
  *
- * Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment of the process, so that an optional module and
- * the host can each bring a threading runtime. ZELCORE_DEBUG in the environment makes it print diagnostics.
+ * Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment; ZELCORE_DEBUG there makes it print
+ * diagnostics.
  */
 #ifndef ZELCORE_H
 #define ZELCORE_H
@@ -69,8 +68,7 @@ typedef uint_least16_t ZelWChar;
 
 /* ---- Result codes ------------------------------------------------------------------------------------------------ */
 
-/* Every function answers one of these. A call that was stopped through `stop` of its progress callback answers
-   kZelError_Stopped. */
+/* Every function answers one of these. */
 ZEL_RESULT_ENUM(ZelError){
     kZelError_None = 0,                 /* success */
     kZelError_NotProvided = 1,          /* the operation is not provided */
@@ -211,7 +209,7 @@ typedef struct ZelFaceInfo {
 enum {
   kZelImageSrc_Unknown = -1,
   kZelImageSrc_FullView = 0,  /* the photo itself */
-  kZelImageSrc_Thumbnail = 1, /* small and fast, with most settings of the photo; pass the crop as `rect` */
+  kZelImageSrc_Thumbnail = 1, /* small and fast, with most settings of the photo: see "Thumbnails" */
   kZelImageSrc_Preview = 2,
   kZelImageSrc_DCFThumbnail = 3
 };
@@ -310,7 +308,7 @@ ZEL_ENUM(ZelColorSpace){
     kZelColorSpace_WideGamutRGB = 3,  kZelColorSpace_AppleRGB = 4,
     kZelColorSpace_ColorMatchRGB = 5, kZelColorSpace_Extra = 32, /* a further working space */
     kZelColorSpace_BT2020 = 80,                                  /* as a target of ZelConvertImageColorSpace only */
-    kZelColorSpace_BT2020Coded = 81                              /* as a target of ZelConvertImageColorSpace only */
+    kZelColorSpace_BT2020Coded = 81                              /* the same */
 };
 
 /* File formats of ZelEncodeImage and ZelEncodeImageEx; HEIF only in the latter. */
@@ -319,8 +317,8 @@ ZEL_ENUM(ZelEncodeFormat){kZelEncodeFormat_JPEG = 1, kZelEncodeFormat_TIFF = 16,
 /* The looks of a RAW photo: tone and colour presets (kZelPropertyLooksetID), the same for every camera. For black and
    white take kZelLookset_Monochrome. */
 ZEL_ENUM(ZelLookset){
-    kZelLookset_User1 = 33, /* the three slots that a camera's owner fills; a photo has the one that it was shot with,
-                               and gives others the look on which that builds */
+    kZelLookset_User1 = 33, /* the three slots that a camera's owner fills; a photo has only the one that it was shot
+                               with; others get the look on which that builds */
     kZelLookset_User2 = 34,
     kZelLookset_User3 = 35,
     kZelLookset_Standard = 129, /* the colours of the scene */
@@ -330,7 +328,7 @@ ZEL_ENUM(ZelLookset){
     kZelLookset_Exact = 133, /* as standard, with less sharpening */
     kZelLookset_Monochrome = 134,
     kZelLookset_135 = 135,    /* as standard; only where ZelGetAdditionalLooksetArray lists it */
-    kZelLookset_Fine = 136,   /* only where ZelGetAdditionalLooksetArray lists it */
+    kZelLookset_Fine = 136,   /* this too */
     kZelLookset_AsShot = 240, /* also when copied: each photo has that of its own shot */
     kZelLookset_Custom = 255, /* from ZelSetLooksetFile */
 };
@@ -364,7 +362,7 @@ ZEL_ENUM(ZelPropertyGroup){kZelPropertyGroup_Exposure = 1,        kZelPropertyGr
                            kZelPropertyGroup_ToneCurveRow = 18,   kZelPropertyGroup_EmbeddedRecipe = 19,
                            kZelPropertyGroup_ShotSetting = 20};
 
-/* The number of a property; all of them stand at the end of this file. */
+/* The number of a property. */
 typedef uint32_t ZelPropertyID;
 
 /* ---- Records and callbacks of single functions ------------------------------------------------------------------- */
@@ -519,12 +517,12 @@ typedef struct ZelFSHandler {
   uint64_t storage[78241];
 } ZelFSHandler;
 
-/* Reports progress. Answer 0; to end the running call store 1 in `stop`, and it answers kZelError_Stopped. Another
-   answer than 0 ends most calls too, and they answer that number. */
+/* Reports progress. Answer 0; to end the running call store 1 in `stop`, and it answers kZelError_Stopped, but for
+   ZelHDRApplyToneMapping. Another answer than 0 ends most calls too, and they answer that number. */
 typedef uint32_t (*ZelProgressCallback)(uint32_t percent, void* context, uint32_t* stop);
 
-/* Reports the progress of ZelCreateHDRImage; 1 stored in `cancel` ends it. Stages: 0 the start, 1 to 3 the shots, 4
-   aligning, 5 merged. */
+/* Reports the progress of ZelCreateHDRImage; 1 stored in `cancel` ends it (kZelError_Stopped). Stages: 0 the start, 1
+   to 3 the shots, 4 aligning, 5 merged. */
 typedef uint32_t (*ZelHDRProgressCallback)(ZelHandle hdrServer, uint32_t stage, uint32_t percent, void* context,
                                            uint32_t* cancel);
 
@@ -538,20 +536,20 @@ typedef void (*ZelFunction)(void);
    it. */
 ZEL_API ZelError ZelInitializeSDK(void);
 /* Ends the library; release all objects first. What was set for the whole library is forgotten, but for the commit
-   mode, ZelSetSettingsPerLookset, the switch for the GPU and kZelPropertyWorkerCount. */
+   mode, ZelSetSettingsPerLookset, kZelPropertyUseGPU, kZelPropertyWorkerCount, kZelPropertyHostValue1 and 2. */
 ZEL_API ZelError ZelTerminateSDK(void);
 /* As ZelInitializeSDK. Flag 1 reports every object to the monitoring module, when the host has loaded one. */
 ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
 
 /* ---- Objects ----------------------------------------------------------------------------------------------------- */
 
-/* Adds a reference. Answers the new count, and not a code. */
+/* Adds a reference. Answers the new count, no code. */
 ZEL_API uint32_t ZelRetain(ZelHandle object);
 /* Gives a reference back; null is allowed. Answers the new count; at 0 the object is gone. */
 ZEL_API uint32_t ZelRelease(ZelHandle object);
 /* Sets the callback to which long operations of this object report, and through which they can be stopped: to cancel,
-   set a flag that the callback reads. A develop with settings of its own (`info`) reports to the callback of those.
-   With a non-zero option it ends with a report of 100. */
+   set a flag at which the callback stores 1 in `stop`. Resizing, converting and writing pictures cannot be stopped. A
+   non-zero option adds a last report of 100. */
 ZEL_API ZelError ZelSetProgressCallback(ZelHandle object, ZelProgressCallback callback, uint32_t option, void* context);
 /* Copies an object, when its kind can be copied: a photo with its unsaved edits, but without an open mode of
    retouching. The copy of a request shares its photo settings until ZelReplaceRecipe gives one of the two its own. */
@@ -566,17 +564,16 @@ ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 /* Adds the settings of the whole library to a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
 /* Sets the settings with which photos start from now on, and to which a revert takes them; what is saved in a photo
-   goes before them. What belongs to one shot or look stays out. A recipe from a RAW file counts for RAW files only,
-   one from another file for the others. */
+   goes before them. What belongs to one shot or look stays out. The first recipe decides whether they count for RAW
+   files or for the others; then one of the other kind answers kZelError_NotCompatible. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder in which commit mode 1 keeps settings. While there is none, saving fails. The library deletes
-   nothing there. The folder knows a photo by its path: one that was moved or renamed has no settings there, and another
-   photo at the old path gets them. */
+   nothing there. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
-/* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the folder of
-   ZelSetSystemTemporaryPath, for read-only photos, and others that must not change. Choose both at each start,
-   before photos are opened, and take a folder that lasts. It knows a photo by its path: one that was moved has no
-   settings there. */
+/* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the folder of ZelSetSystemTemporaryPath,
+   for photos on protected cards, and others that must not change. Choose both at each start, before photos are opened,
+   and take a folder that lasts. It goes by paths: a moved photo has no settings there, and another one at its old path
+   gets them. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looks that a photo offers beyond the standard ones: their names, which are empty for those
    that ZelLookset names, and their ids. */
@@ -587,7 +584,7 @@ ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle n
 ZEL_API ZelError ZelSetLooksetFile(ZelHandle imageServer, const ZelWChar* path);
 /* Keeps the settings of each look apart (1) or shares them (0, as at first). */
 ZEL_API ZelError ZelSetSettingsPerLookset(uint32_t flag);
-/* Takes a colour profile of the host from a photo. No function makes one, so only null can be given. */
+/* Takes only null, as no function makes a profile. */
 ZEL_API ZelError ZelSetLooksetUserProfile(ZelHandle imageServer, ZelHandle profile);
 /* As ZelGetAdditionalLooksetArray, for white-balance modes. */
 ZEL_API ZelError ZelGetAdditionalWhiteBalanceArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
@@ -600,9 +597,7 @@ ZEL_API ZelError ZelRefreshResourceData(void);
 ZEL_API ZelError ZelRefreshEachResourceData(ZelHandle imageServer);
 /* Names the folder for logs of dust deletion. */
 ZEL_API ZelError ZelSetDDDLogFileOutputFolderpath(const ZelWChar* path);
-/* For work on the engine itself. Mode 513 names a file of RAW samples to read in the place of a photo's own, 514 a
-   file that exchanges its samples with the luminance of each develop, others the folder of the image log. An empty
-   path switches off. */
+/* For work on the engine itself: ARCHITECTURE.md tells the modes. An empty path switches off. */
 ZEL_API ZelError ZelSetImageLogInfo(uint32_t mode, const ZelWChar* path);
 /* Switches the log of develop parameters on and names its folder. */
 ZEL_API ZelError ZelSetImageParameterLogFolder(uint32_t reserved, const ZelWChar* path);
@@ -622,11 +617,11 @@ ZEL_API ZelError ZelSetPropertyData(ZelHandle object, ZelPropertyID id, uint32_t
 /* As ZelCreateFileStream, with a path in UTF-8. */
 ZEL_API ZelError ZelCreateFileStreamA(const char* path, ZelFileCreation creation, ZelFileAccess access,
                                       ZelHandle* stream);
-/* Makes a stream on a file, which is opened when first used. */
+/* Makes a stream on a file, which is opened when first used: ZelOpen tells at once whether it is there. */
 ZEL_API ZelError ZelCreateFileStream(const ZelWChar* path, ZelFileCreation creation, ZelFileAccess access,
                                      ZelHandle* stream);
-/* Makes a stream on the host's own memory, which must outlive it and all photos that are opened from it. For photos
-   LIMITS.md tells what is missing there. */
+/* Makes a stream on the host's own memory, which must outlive it and all photos that are opened from it. Photos there
+   lack saved settings, and HEIF files do not open: LIMITS.md tells a way round. */
 ZEL_API ZelError ZelCreateMemoryStreamFromPointer(void* buffer, uint32_t size, ZelHandle* stream);
 /* Makes a stream in memory that grows when written to. */
 ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
@@ -649,8 +644,8 @@ ZEL_API ZelError ZelSeek(ZelHandle stream, int32_t offset, ZelSeekOrigin origin)
 ZEL_API ZelError ZelGetPosition(ZelHandle stream, uint32_t* position);
 /* Tells the length, its low 32 bits. */
 ZEL_API ZelError ZelGetLength(ZelHandle stream, uint32_t* length);
-/* Opens a stream and keeps it open; without it, each call opens the file, begins at its start and closes it. Close the
-   stream before ZelCommitRecipe: the settings cannot be saved while the program itself holds the file. */
+/* Opens a stream and keeps it open; without it, each call opens the file, begins at its start and closes it. Close it
+   before ZelCommitRecipe, which needs the file. */
 ZEL_API ZelError ZelOpen(ZelHandle stream);
 /* Closes a stream. After writing look at this answer too: a network folder may tell only now that it is full. */
 ZEL_API ZelError ZelClose(ZelHandle stream);
@@ -667,17 +662,18 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 /* Makes the settings of one request. To develop one picture with other photo settings, fill a recipe by
    ZelGetFullRecipe, change it, and give it to the request by ZelReplaceRecipe: the photo keeps its own. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
-/* Drops what a photo keeps for later requests; `mode` is what may stay, as in ZelSetMemoryCacheLevel. The process
-   itself keeps up to 1 GB of free memory for the next develop, most of which the system can take back. */
+/* Drops what a photo keeps for later requests; `mode` is what may stay, as in ZelSetMemoryCacheLevel. The process keeps
+   up to 1 GB of free memory for later develops. */
 ZEL_API ZelError ZelReleaseCache(ZelHandle imageServer, uint32_t mode);
 /* Sets the priority of the work: 1 to 7, 4 is normal. */
 ZEL_API ZelError ZelSetDevelopThreadPriority(ZelHandle info, uint32_t priority);
 /* Sets the quality of the work on RAW data: 2 full, as at first; 1 fast, without most of the noise reduction; 4 as 2,
    but keeps the colour of fine detail. */
 ZEL_API ZelError ZelSetDevelopQuality(ZelHandle info, uint32_t quality);
-/* Is accepted and changes no picture. */
+/* Changes no picture. */
 ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
-/* Sets the number of threads; 0xFFFFFFFF lets the library choose. */
+/* Sets the number of threads of this request; 0xFFFFFFFF lets the library choose. kZelPropertyWorkerCount is for
+   all. */
 ZEL_API ZelError ZelSetDevelopThreadCount(ZelHandle info, uint32_t count);
 /* Sets the depth of the picture: 0 gives 16 bits, as at first; 1 gives 8 bits, but not for RAW files. The white of a
    photo of 8 bits is 65280 in 16 bits. Keep 0 for HDR pictures and for retouching. */
@@ -689,9 +685,8 @@ ZEL_API ZelError ZelSetMemoryCacheLevel(ZelHandle imageServer, uint32_t level);
 /* Sets how vector instructions are preferred; leave it alone. */
 ZEL_API ZelError ZelSetSIMDPriority(ZelHandle info, uint32_t priority);
 /* Sets what becomes of an HDR picture (kZelPropertyHDRMode): 0, as at first, gives its PQ codes, which
-   ZelConvertImageHDRProcessMode makes ordinary; 1 makes it ordinary at once; 2 keeps it for HDR output: it cannot be
-   made ordinary then, and RAW files without edits of curves and colours give light instead of codes, which no HEIF file
-   takes. */
+   ZelConvertImageHDRProcessMode makes ordinary; 1 makes it ordinary at once; 2 is for HDR output alone: RAW files
+   without edits of curves and colours then give light instead of codes, which no HEIF file takes. */
 ZEL_API ZelError ZelSetHDRQuality(ZelHandle info, uint32_t quality);
 /* Tells whether pictures can be developed on the GPU now: that needs a GPU module and kZelPropertyUseGPU. */
 ZEL_API ZelError ZelCanUseGPUAcceleration(uint32_t* flag);
@@ -721,24 +716,28 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
    These settings need a new first level: noise reduction, the corrections of the lens, kZelPropertyAutoBrightness,
    kZelPropertyHDRMode, kZelPropertyRawSizeCode, kZelPropertyFrameSelection, kZelPropertyToneCurveRow and
    kZelPropertyDecodeOption. So do exposure, white balance and linear tone while kZelPropertyAutoBrightness is on or
-   kZelPropertyToneCurveRow is not 0, and white balance always with kZelProcessSequenceType_FastPreviewForPrint. Use the
-   new one for all sliders from then on.
+   kZelPropertyToneCurveRow is not 0, and white balance always with kZelProcessSequenceType_FastPreviewForPrint.
 
-   Sliders while zoomed in: a first level of the visible part is enough. Only its rectangle counts in the recorded
-   photo: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part, rounded outwards and with 2 pixels more on
-   each side. kZelError_DataMissing at the second level: a stamp copies from outside the part, so take the whole photo.
+   Sliders while zoomed in: a first level of the visible part is enough. Its rectangle, unlike all others, is in pixels
+   of the photo as recorded: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part, rounded outwards and
+   with 2 pixels more on each side. kZelError_DataMissing at the second level: a stamp copies from outside the part, so
+   take the whole photo.
 
-   Thumbnails. Take kZelImageSrc_Thumbnail with the crop, scaled by kZelPropertyThumbnailSize against
-   kZelPropertyTrimmedSize.
+   Thumbnails count in pixels of their own. `small` is the crop (kZelPropertyTrimRect), its four numbers multiplied by
+   the width of kZelPropertyThumbnailSize and divided by that of kZelPropertyTrimmedSize. LIMITS.md tells what they do
+   not show.
 
-   Tiles at 1:1. Develop each tile by itself, by ZelProcessImageEx with kZelProcessSequenceType_Normal. Ask for one
-   pixel more on each side, but not beyond the photo, and cut it off with ZelPartialImage: else seams can show in JPEG
-   files and sharpened photos. While moire is reduced, tiles join only with kZelPropertyDevelopWholeImage, which
-   develops the whole photo for each. */
+     ZelProcessImageEx(photo, kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal, kZelProcessLV_All, small, same,
+                       NULL, &picture);
 
-/* Opens the photo in a stream, and keeps a stream of its own: release this one. The file is read by the first call
-   that needs it, which fails when it is no photo, damaged or not yet complete. When another program has changed the
-   picture, open the photo anew. */
+   Tiles at 1:1. Develop each tile by itself, by ZelProcessImageEx with kZelProcessSequenceType_Normal: `rect` in pixels
+   of the whole photo, zeros as `size`. Ask for one pixel more on each side, but not beyond the photo, and cut it off
+   with ZelPartialImage: else seams can show in JPEG files and sharpened photos. While moire is reduced, tiles join only
+   with kZelPropertyDevelopWholeImage, which develops the whole photo for each. */
+
+/* Opens the photo in a stream, and keeps a stream of its own: release this one. The file is read by the first call that
+   needs it. To learn at once whether it is a photo, read kZelPropertyTrimmedSize; LIMITS.md tells what does not develop
+   all the same. When another program has changed the picture, open the photo anew. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -752,7 +751,7 @@ ZEL_API ZelError ZelProcessImageWithImage(ZelHandle imageServer, ZelHandle input
 ZEL_API ZelError ZelGetImageInfo(ZelHandle image, ZelImageInfo* info);
 /* Writes the valid part of a picture to the start of a stream, each row filled up to rowBytes; 16 bits become 8 where
    the layout has that. For bytes without gaps in your own buffer take ZelCreateMemoryStreamFromPointer, and 3 *
-   validWidth (ZelImageDetail) as rowBytes for kZelImageType_RGB8. Layouts with one channel are for grey pictures. */
+   validWidth (ZelImageDetail) as rowBytes for kZelImageType_RGB8. */
 ZEL_API ZelError ZelOutputImageToStream(ZelHandle image, ZelImageType type, uint32_t rowBytes, ZelHandle stream);
 /* As ZelCreateImageServer. */
 ZEL_API ZelError ZelCreateImageServerEx(ZelHandle stream, uint32_t reserved, ZelHandle* imageServer);
@@ -762,8 +761,7 @@ ZEL_API ZelError ZelSetObjectEventHandler(ZelHandle imageServer, ZelFunction cal
 ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* callback, void** context);
 /* Develops a rectangle of the photo to a picture of the given size, planar RGB of 16 bits by default.
      rect  in pixels of the whole photo as it is shown (kZelPropertyTrimmedSize); four zeros: all of it. The crop does
-           not count by itself: pass the value of kZelPropertyTrimRect. For a thumbnail the rectangle counts in pixels
-           of kZelPropertyThumbnailSize: scale the crop down to that.
+           not count by itself: pass the value of kZelPropertyTrimRect, and for a thumbnail see "Thumbnails".
      size  zeros: that of the rectangle. Proportions are not kept.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
@@ -804,8 +802,8 @@ ZEL_API ZelError ZelProcessImageArrayWithImageArrayEx(ZelHandle imageServer, Zel
                                                       kZelProcessSequenceType sequence, kZelProcessLV level,
                                                       tagZelRect rect, tagZelSize size, ZelHandle info,
                                                       ZelHandle* images);
-/* Copies a picture that lies in the file, byte for byte, to the start of a stream: 0 the main one, 1 to 3 smaller
-   ones. */
+/* Copies a picture that lies in the file, byte for byte, to the start of a stream: 0 the main one, 1 to 3 smaller ones.
+   For a gallery see "Thumbnails". */
 ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelHandle stream);
 
 /* ---- Recipes ----------------------------------------------------------------------------------------------------- */
@@ -821,11 +819,12 @@ ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelH
    kZelPropertyTrimRect.
 
    Copying settings to other photos, or to a preset file. ZelGetGroupRecipe fills a recipe with groups of settings, and
-   ZelPasteRecipe gives it to each photo. Take these ZelPropertyGroup: Exposure, WhiteBalance, Lookset, AutoBrightness,
-   ToneCurve, NoiseReduction, ColorSpace, ColorAdjustment, LensCorrection, DualPhotodiode and ToneCurveRow; and
-   Sharpness where the user has changed it, as the look brings its own. The other groups belong to one shot, as its
-   crop. RAW files and others do not share recipes: copy the values of settings for "all" files one by one. For a preset
-   write the recipe to a file by ZelSerialize(recipe, file), and read it by ZelDeserialize(file, recipe).
+   ZelPasteRecipe gives it to each photo. Put these ZelPropertyGroup into a number array: Exposure, WhiteBalance,
+   Lookset, AutoBrightness, ToneCurve, NoiseReduction, ColorSpace, ColorAdjustment, LensCorrection, DualPhotodiode and
+   ToneCurveRow; and Sharpness where the user has changed it, as the look brings its own. The other groups belong to one
+   shot, as its crop. Between RAW files and others copy the values one by one, of the settings marked "all" at the end
+   of this file. For a preset write the recipe to a file by ZelSerialize(recipe, file), and read it by
+   ZelDeserialize(file, recipe).
 
    Two programs on one photo. A save replaces all settings in the file, also those that another program has stored
    since this one read them. To keep the changes of both, save as follows; after an undo by ZelReplaceRecipe all
@@ -844,13 +843,14 @@ ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute
    photo, and empties the others. kZelError_NotCompatible: one is of a RAW file and the other not. To give settings to
    another shot, take ZelPasteRecipe. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
-/* Writes an object to a stream: a recipe becomes a preset on the disk. */
+/* Writes an object to a stream: a recipe becomes a preset file, or bytes for a database. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
-/* Reads it back into a new object of its kind: for a preset, one from ZelCreateRecipe. */
+/* Reads it back into a new object of its kind. */
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
-/* Gives a photo settings that were copied from another one, and leaves out what it cannot have. Retouching in the
-   recipe takes the place of the photo's own, also where it is none, so what was covered shows again.
-   kZelError_NotCompatible, and no change: one is a RAW file and the other not, or their HDR modes differ. */
+/* Gives a photo settings that were copied from another one, and leaves out what it cannot have. A recipe with
+   kZelPropertyGroup_Retouching replaces that of the photo, also by none, so what was covered shows again; one without
+   the group leaves it alone. kZelError_NotCompatible, and no change: one is a RAW file and the other not, or their HDR
+   modes differ. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces the unsaved edits of a photo, or all settings of another recipe or of one request. What the recipe does not
    hold goes back to its last saved value. */
@@ -873,8 +873,7 @@ ZEL_API ZelError ZelGetRecipePropertyID(ZelHandle recipe, uint32_t index, ZelPro
 ZEL_API ZelError ZelGetMemoryRecipeWithSetup(ZelHandle imageServer, ZelHandle recipe);
 /* As ZelGetFullRecipe, without what the host has changed. */
 ZEL_API ZelError ZelGetFullRecipeWithoutMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Fills a recipe with the settings that a photo has from its camera. To show a photo as shot, take
-   ZelRevertRecipeToCaptured on a copy. */
+/* Fills a recipe with the settings that a photo has from its camera. */
 ZEL_API ZelError ZelGetDefaultRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Resets all settings to those of the camera. */
 ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
@@ -885,11 +884,12 @@ ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropert
 /* Drops the unsaved edits of a photo, and reads the settings in its file again. */
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether the photo has edits that ZelCommitRecipe would store: 1 after any change since it was opened or saved,
-   even one that was taken back by hand. */
+   even one that was taken back by hand. ZelIsRecipeModifiedEx tells of saved ones too. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores all settings of a photo at the end of its file, whose pixels stay as they are; without new edits it does
-   nothing. For files that must not change see ZelSetSystemRecipeCommitMode. kZelError_SharingViolation, for HEIF files
-   kZelError_WriteFailed: the file is still open, mostly in a stream of your own: ZelClose that. */
+   nothing. Where power fails the old settings stay, or the new ones are there. For files that cannot or must not change
+   see ZelSetSystemRecipeCommitMode. kZelError_SharingViolation, for HEIF files kZelError_WriteFailed: the file is still
+   open, mostly in a stream of your own: ZelClose that. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has read and worked out to another image server of the same, unchanged file. That is not
    checked. */
@@ -954,15 +954,15 @@ ZEL_API ZelError ZelCreateEmptyImage(ZelHandle image, tagZelSize size, ZelHandle
 ZEL_API ZelError ZelCreateImageFromStream(ZelHandle stream, uint32_t reserved, ZelHandle* image);
 /* Tells all about a picture. */
 ZEL_API ZelError ZelGetImageDetailInformation(ZelHandle image, ZelImageDetail* detail);
-/* Answers where the samples of a channel start; the picture keeps them. With `d` from ZelGetImageDetailInformation the
-   sample at x, y of a picture of 16 bits is
+/* Answers where the samples of a channel start, until the picture is changed or released. With `d` from
+   ZelGetImageDetailInformation the sample at x, y of a picture of 16 bits is
 
      ((uint16_t*)((char*)pointer + (d.validY + y) * d.rowBytes))[d.validX + x] */
 ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, void** pointer);
 /* Brings the pixels of a picture into another order, unless it has that already; channels: 0 as they are, 1 red first,
-   2 blue first. Ask for the pointers to the samples anew. Leave grey pictures planar. */
+   2 blue first. Leave grey pictures planar. */
 ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order, uint32_t channels);
-/* Sets the part of a picture that counts. The functions for colour profiles change all of its pixels all the same. */
+/* Sets the part of a picture that counts. */
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
 /* Lets ZelSerialize write the pixels of a picture with one channel packed (1) or plain (0). */
 ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
@@ -981,9 +981,10 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
 /* ---- Clicked colours, histograms, parts of recipes, preparation -------------------------------------------------- */
 
 /* A click on grey. Where ZelCanClickWhiteBalance tells 1, ZelGetClickWhiteBalanceRecipe makes a white balance of the
-   place. For other photos develop the clicked pixel by kZelProcessSequenceType_RGBClick, and give its samples as they
-   are (ZelGetImageBufferPointer) to ZelGetClickRGBGammaRecipe, which makes tone curves. The mean of a few pixels is
-   steadier than one. Merge either recipe into the photo with ZelSetRecipe; the curves replace those of the user.
+   place, in pixels of the whole photo: crop.x + x * crop.width / width for a view of the crop. For other photos develop
+   the clicked pixel by kZelProcessSequenceType_RGBClick, and give its samples as they are (ZelGetImageBufferPointer) to
+   ZelGetClickRGBGammaRecipe, which makes tone curves. The mean of a few pixels is steadier than one. Merge either
+   recipe into the photo with ZelSetRecipe.
 
    Automatic brightness. The engine measures the first level of a preview and keeps what it finds in the photo. Not for
    HEIF files or in HDR mode.
@@ -1013,7 +1014,7 @@ ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
 /* Fills a recipe with the white balance that makes the clicked point grey, by 20 x 20 pixels of the RAW data around
    it. Where these are all black or filled the sensor, it becomes automatic.
      point      in pixels of the whole photo as it is shown (kZelPropertyTrimmedSize), whatever the size of `displayed`
-     trimIndex  0; for a point in pixels of the thumbnail, or of a picture that lies in the file, its kZelImageSrc
+     trimIndex  0, or the kZelImageSrc of the smaller picture in whose pixels the point counts
      displayed  any picture of the photo that the engine made */
 ZEL_API ZelError ZelGetClickWhiteBalanceRecipe(ZelHandle imageServer, tagZelPoint point, uint32_t trimIndex,
                                                ZelHandle displayed, ZelHandle recipe);
@@ -1027,14 +1028,15 @@ ZEL_API ZelError ZelGetClickRGBGammaRecipe(ZelHandle imageServer, uint32_t reser
    has to be among them, or the recipe cannot be pasted. */
 ZEL_API ZelError ZelGetPartialRecipe(ZelHandle imageServer, ZelHandle ids, ZelHandle recipe);
 /* Fills a recipe with groups of settings of a photo or a recipe, and with the HDR mode; `groups` is a number array of
-   ZelPropertyGroup. Without that mode ZelPasteRecipe refuses a recipe of an HDR photo; take it out (ZelRemoveProperty)
-   before ZelSetRecipe gives the recipe to a photo in the other mode. */
+   ZelPropertyGroup. ZelPasteRecipe needs that mode in it. Before ZelSetRecipe gives it to a photo in the other mode,
+   take kZelPropertyHDRMode out (ZelRemoveProperty). */
 ZEL_API ZelError ZelGetGroupRecipe(ZelHandle object, ZelHandle groups, ZelHandle recipe);
 /* Only reads the file: no click needs it. */
 ZEL_API ZelError ZelCalculateClickWhiteBalance(ZelHandle imageServer, int32_t reserved1, uint64_t reserved2);
-/* Counts the histogram of the RAW data, each bin from 0 to 1. The bins share 17 stops, and kZelPropertyExposureBase
-   lies 11 stops above the first. `image` is the decoded picture (kZelProcessSequenceType_Decode), what
-   ZelCreateRawHistogramImage makes of it, or the first level of a fast preview. */
+/* Counts the histogram of the RAW data (that of the finished picture a host counts in the pixels of a preview), each
+   bin from 0 to 1. The bins share 17 stops, and kZelPropertyExposureBase lies 11 stops above the first. `image` is the
+   decoded picture (kZelProcessSequenceType_Decode), what ZelCreateRawHistogramImage makes of it, or the first level of
+   a fast preview. */
 ZEL_API ZelError ZelCalculateRawHistogram(ZelHandle imageServer, uint32_t reserved, ZelHandle image, int32_t binCount,
                                           double* bins);
 /* Works out an automatic setting ahead of a request: one property id, or 0 for all that are due. Pass the picture to
@@ -1057,23 +1059,26 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
      ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, all, same, NULL,
                        &picture);
      ZelStartCopyStampProcess(photo);
-     ZelSetCopyStampMask(photo, 0, 40);
+     ZelSetCopyStampMask(photo, 0, 40);                                the radius of the brush
      ZelApplyCopyStamp(photo, picture, source, destination);           the button goes down
-     ZelApplyLineCopyStamp(photo, picture, source, destination);       it moves
+     ZelApplyLineCopyStamp(photo, picture, source, destination);       it moves, both points too
+     ZelApplyDustReduction(photo, picture, 0, speck);                  dust; brush: 3 times its radius
      ZelEndCopyStampProcess(photo);                                    the edits are settings now
+     ZelCommitRecipe(photo);                                           and in the file
 
    From then on every develop of the full view shows them; thumbnails do not. Outside a mode the functions answer
    kZelError_PartMissing. End the mode before you revert or replace the settings of the photo, or its edits come back.
-   After a change of geometry start it again with a new picture; only kZelPropertyQuarterTurn is followed, with a turned
-   picture.
+   The edits follow later turns, angles and crops. To go on in an open mode after such a change, start it again with a
+   new picture; after kZelPropertyQuarterTurn a turned picture is enough.
 
-   Undo gives the picture the pixels back that it had in this mode. To undo strokes of a mode that has ended, start a
-   new one, and hand ZelUndoCopyStamp a picture made by kZelProcessSequenceType_CopyStamp, in two levels, whole and at
-   full size.
+   Undo gives the picture the pixels back that it had in this mode. To undo strokes of a mode that has ended, first
+   start a new one, and then make the picture for ZelUndoCopyStamp by kZelProcessSequenceType_CopyStamp, in two levels,
+   whole and at full size.
 
    Local adjustments make places brighter or darker, or change their contrast, hue and saturation, as in
-   examples/retouch. Up to five groups have a setting each. `images` holds the picture of
-   kZelProcessSequenceType_PartAdjustment, made in two levels, which has none of them:
+   examples/retouch; without saturation and darker, red eyes are gone. Up to five groups have a setting each. `images`
+   is an array of the photo without any of them: develop it by kZelProcessSequenceType_PartAdjustment, in two levels as
+   for sliders.
 
      ZelStartCopyStampProcessEx(photo, 1);
      ZelSelectPartAdjustmentGroup(photo, 1);
@@ -1186,32 +1191,33 @@ ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t
 /* Brings a picture into another colour space. Make an HDR picture an ordinary one first. The two BT2020 codes are for
    HDR output of 16 bits; despite its name kZelColorSpace_BT2020 leads from those primaries to the ones of sRGB. */
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
-/* Brings a picture into the colours of a monitor. This and the device take RGB profiles only, and sRGB for a file that
-   is empty or was never there. HDR pictures stay as they are. */
+/* Brings a developed picture, whatever its colour space, into the colours of a monitor; intent 1 is perceptual. This
+   and the device take RGB profiles only; an empty or missing file counts as sRGB. HDR pictures stay as they are. */
 ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. */
 ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */
 
-/* An export that other programs show as it was meant. A smaller develop would lack detail, so the full size is
-   reduced:
+/* An export that other programs show as it was meant. A smaller develop would lack detail, so the full size is reduced.
+   While the user goes on, export a copy of the photo that ZelCopyObject made at the click.
 
+     ZelGetPropertyData(photo, kZelPropertyTrimRect, 0, sizeof crop, &crop);
      ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, crop, same,
                        NULL, &picture);
-     ZelResizeImage(picture, size, 0, &smaller);                       `size` in the proportions of the crop
+     ZelResizeImage(picture, size, 0, &smaller);                       `size`: any in the proportions of the crop
      ZelConvertImageHDRProcessMode(smaller, 0);                        HDR pictures become ordinary ones
      ZelConvertImageColorSpace(smaller, kZelColorSpace_sRGB);
      ZelEncodeImage(smaller, NULL, kZelEncodeFormat_JPEG, 9, path);    without Exif data and colour profile */
 
-/* Writes a picture as JPEG or TIFF, without a colour profile: other programs take it for sRGB. JPEG quality is 1 to 10;
-   `thumbnail` may be null and is not written. kZelError_NotInitialized: the file cannot be written. Never write over
-   the photo itself: that loses what the camera took. */
+/* Writes a picture as JPEG, or as TIFF with its 8 or 16 bits, without a colour profile: other programs take it for
+   sRGB. JPEG quality is 1 to 10; `thumbnail` may be null and is not written. kZelError_NotInitialized: that failed, and
+   an old file stays. Never write over the photo itself: that loses what the camera took. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF, for HDR pictures only. A HEIF file has one quality. It gets the rating and the
-   camera of the photo `source`; without a camera the engine cannot open it. When exifFlag is 1 it gets `exif` too, a
-   little-endian TIFF structure. */
+   camera of the photo `source`; without a camera the engine cannot open it. Only HEIF files get `exif`, a little-endian
+   TIFF structure, when exifFlag is 1. */
 ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format,
                                   uint32_t quality, uint32_t exifFlag, uint32_t exifSize, const void* exif,
                                   const ZelWChar* path);
@@ -1224,7 +1230,7 @@ ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle t
      ZelSetHDRImageServer(series, photo, NULL);                        for each shot
      ZelCreateHDRImage(series, 1, NULL, NULL, NULL);
      ZelGetPropertyData(series, kZelPropertyTrimmedSize, 0, sizeof size, &size);
-     ZelHDRInitializePresetParameter(1, &look);
+     ZelHDRInitializePresetParameter(1, &look);                        0 mild to 4 strong; sliders change `look`
      ZelHDRApplyToneMapping(series, &look, 0, whole, size, &picture);  `whole` is the rectangle of that size
 
    A RAW double exposure. Where ZelCanRAWExpComposite tells 1, develop both photos by
@@ -1245,13 +1251,13 @@ ZEL_API ZelError ZelCanRAWExpComposite(ZelHandle imageServer, ZelHandle other, u
 ZEL_API ZelError ZelExpComposite(ZelHandle image, ZelHandle other, tagZelRect rect, tagZelPoint offset, uint32_t flag,
                                  uint32_t mode, double weight, ZelProgressCallback callback, void* context,
                                  ZelHandle* composite);
-/* Makes an HDR server, which merges up to three shots of a bracket. */
+/* Makes an HDR server for a bracket. */
 ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
 /* Adds a photo, in any order. sameSize (may be null) becomes 1 when there are two or three, all trimmed to one size. */
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
 /* Merges the photos, once, as they are developed and trimmed, and sets them all to the colour space of the first. With
    `align`, shots that have moved are brought onto the darkest; aligned (may be null) becomes 1 when one was, and the
-   picture is a little smaller then.  The callback may be null. */
+   picture is a little smaller then. The callback may be null. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
                                    uint32_t* aligned);
 /* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size. `preview` 0 gives full quality,
@@ -1264,7 +1270,8 @@ ZEL_API ZelError ZelHDRInitializePresetParameter(uint32_t preset, ZelHDRTonePara
 
 /* ---- Focus stacking ---------------------------------------------------------------------------------------------- */
 
-/* Shots of one view, each with its focus elsewhere, become one picture that is sharp throughout, as in examples/stack:
+/* Shots of one view, also hand-held ones, each with its focus elsewhere, become one picture that is sharp throughout,
+   as in examples/stack:
 
      ZelFSinitHandler(handler, NULL, 0, 0);
      stack = best = NULL;
@@ -1312,9 +1319,8 @@ ZEL_API ZelError ZelFSAllocCacheObject(ZelHandle* cache);
 ZEL_API ZelError ZelFSRetouchRegistration(ZelHandle stack, ZelHandle image, ZelFSHandler* handler, ZelHandle* adjusted,
                                           ZelHandle* aligned, uint32_t index, ZelProgressCallback callback,
                                           void* context);
-/* Takes out of a photo's settings what differs from shot to shot or depends on where things lie: retouching,
-   straightening, automatic brightness, shadows and highlights, moire reduction, changes of single hues, the RAW
-   size. */
+/* Takes out of a photo's settings what a series cannot share: retouching, straightening, automatic brightness, shadows
+   and highlights, moire reduction, changes of single hues, the RAW size. */
 ZEL_API ZelError ZelFSAdjustRecipe(ZelHandle imageServer);
 /* Cuts a picture to the area that all shots cover. */
 ZEL_API ZelError ZelFSCropActiveArea(const ZelFSHandler* handler, ZelHandle image, ZelHandle* cropped);
@@ -1329,12 +1335,11 @@ ZEL_API ZelError ZelCreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame 
                                         void** record, uint32_t* size);
 /* Frees such a record. */
 ZEL_API ZelError ZelReleaseRawMovieParam(void* record, uint32_t size);
-/* Appends lens restoration data to a package file, or to another OR3 file, and stores its settings.
-   kZelError_NoPackageServer: it is no OR3 file. */
+/* Appends lens restoration data to a package file, or to another OR3 file, and stores its settings. */
 ZEL_API ZelError ZelOutputQIPFromCVXData(uint64_t reserved, ZelHandle restorationStream, ZelHandle packageStream);
 /* Makes an OR3 file a package, whatever its name: stores camera and lens data and its settings in it, in both commit
-   modes. The photo goes to its full RAW size. Open it anew afterwards: one that was open before cannot be saved.
-   kZelError_NoPackageServer: it is no OR3 file. */
+   modes. The photo goes to its full RAW size. Open it anew afterwards: a save of one that was open before takes all
+   that out again. */
 ZEL_API ZelError ZelSetupQIPFile(const ZelWChar* path);
 /* Hands a block of lens data to the library, which then prefers it. It corrects RAW files without correction points of
    their own that are opened afterwards, and others after ZelRefreshEachResourceData. */
@@ -1350,8 +1355,8 @@ ZEL_API ZelError ZelSetQMLensData(const void* data, uint32_t size);
    settings keep it. */
 ZEL_API ZelError ZelSetCVXLensData(const void* data, uint32_t size);
 /* Mode 0x10001 develops RAW files for a service that goes on with them: with automatic white balance and the margins of
-   the sensor, neither corrected, turned nor retouched, so what was covered can be seen. At full size it is the mosaic
-   of the newest cameras, and kZelError_NoInputImage for others. */
+   the sensor, neither corrected, turned nor retouched, so what was covered can be seen. At full size it is a mosaic,
+   and for the newest cameras only. */
 ZEL_API ZelError ZelSetCloudImageMode(ZelHandle info, uint32_t mode);
 
 /* ---- Arrays: they work without ZelInitializeSDK ------------------------------------------------------------------ */
@@ -1427,32 +1432,32 @@ enum {
 
      Read a setting before you offer it: kZelError_NotSupported tells that this photo lacks it, now or always, and
      writing it may change nothing then. A few can be read where they do nothing, as automatic brightness in HDR mode:
-     each tells where it counts. Read a setting back after writing: a value that the photo cannot have is made one that
-     it can. */
+     each tells where it counts. Read it back after writing: a value that the photo cannot have is made one that it
+     can. */
 
   /* -- Geometry -- */
   /* To turn, straighten and crop: write kZelPropertyQuarterTurn and kZelPropertyFineRotation, read
      kZelPropertyTrimRect, which keeps out of the empty corners, and write a rectangle of the wanted shape inside that
-     one. */
+     one. A crop that was there before follows by itself. */
 
-  /* uint32_t: 0, 90, 180 or 270 degrees clockwise from the picture as the sensor saw it, so a portrait shot starts
-     with 90 or 270; all. To turn the photo as it is shown, write the next one. */
+  /* uint32_t: 0, 90, 180 or 270 degrees clockwise from the picture as the sensor saw it; at first such that the photo
+     stands upright; all. To turn the photo as it is shown, write the next one. */
   kZelPropertyOrientation = 0x10002,
   /* uint32_t, only written: 0 turns the photo a quarter further to the left, 1 to the right; all. */
   kZelPropertyQuarterTurn = 0x10015,
   /* double, -45 to 45 degrees clockwise, beside the orientation; neutral 0; all. The photo grows by empty corners, and
      the trimming shrinks to leave them out. */
   kZelPropertyFineRotation = 0x10003,
-  /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize; neutral all of it; all. It is made to fit: read it back.
-     It follows later turns and angles: do not write it while the user drags the angle. ZelRevertRecipeItemToCaptured
-     takes it back; four zeros do not. To read that of a recipe, give it to a copy of the photo. */
+  /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize; neutral the whole photo; all. A develop crops only to
+     the `rect` that it gets: read this and pass it. It is made to fit, and follows later turns and angles: do not write
+     it while the user drags the angle. ZelRevertRecipeItemToCaptured takes it back; four zeros do not. In a recipe it
+     cannot be read: give that to a copy of the photo, and read it there. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape that the user chose for the crop frame, which the photo remembers; all. It crops nothing, but
      for one case: a straightened photo without a crop gets this shape. 0 free (neutral), 1 kZelPropertyAspectRatio, 2
      1:1, 3 3:2, 4 2:3, 5 4:3, 6 3:4, 7 5:4, 8 4:5, 9 16:9, 10 9:16, 11 5:6, 12 6:5, 13 6:7, 14 7:6, 15 5:7, 16 7:5. */
   kZelPropertyAspectSetting = 0x30101,
-  /* Two doubles above 0: width and height of the shape of setting 1; all. In other settings a read tells their
-     shape. */
+  /* Two doubles above 0: width and height of the shape of setting 1; all. A read tells the shape of any setting. */
   kZelPropertyAspectRatio = 0x30102,
   /* uint32_t: 1 full size (neutral), 2 scaled by 0.8125, 3 by 0.5; OR3 files that offer RAW sizes, not in HDR mode
      or with kZelPropertyShotSetting. */
@@ -1462,19 +1467,19 @@ enum {
   kZelPropertyFrameSelection = 0x20C40,
 
   /* -- Light -- */
-  /* double, -2 to 2 stops; neutral 0; RAW. */
+  /* double, -2 to 2 stops; neutral 0; RAW. In other files offer kZelPropertyToneCurveBrightness, or the last point of
+     the master curve: at (186, 255) it adds about one stop. */
   kZelPropertyExposureCompensation = 0x20001,
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail, below
-     0 deepens them. In other files raise a dark point of the master curve. */
+     0 deepens them. In other files raise a dark point of the master curve (kZelPropertyToneCurveSet). */
   kZelPropertyShadow = 0x2030B,
   /* double, -5 to 5; neutral 0; RAW. Below 0 holds the highlights back and leaves what filled the sensor white,
      above 0 raises them. */
   kZelPropertyHighlight = 0x2030C,
-  /* uint32_t, switched: 0 weak, 1 normal, 2 strong, 0xFFFFFFFF none; neutral off; most RAW files, not with
-     kZelPropertyLinearTone or in HDR mode; JPEG and TIFF files, where it counts only after ZelSetupProcessParameter. */
+  /* uint32_t: 0 weak, 1 normal, 2 strong, 0xFFFFFFFF none; switched on by ZelSetPropertyState; most RAW files, not with
+     kZelPropertyLinearTone or in HDR mode; JPEG and TIFF files: see "Automatic brightness". */
   kZelPropertyAutoBrightness = 0x20500,
-  /* No setting: pass it to ZelSetupProcessParameter to brighten a RAW photo automatically. In a choice of settings
-     (ZelGetPartialRecipe, ZelRemoveProperty) it stands for the levels that this sets. */
+  /* No setting: pass it to ZelSetupProcessParameter to brighten a RAW photo automatically. */
   kZelPropertyRawAutoBrightness = 0x20350,
   /* int16_t, 0 to 4: lifts the dark tones by one of the built-in curves; neutral 0; some RAW files, not in HDR mode. */
   kZelPropertyToneCurveRow = 0x20C41,
@@ -1485,7 +1490,7 @@ enum {
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
   /* double, -100 to 100; neutral 0; all. The two sliders change the master curve of the set, and change when that is
-     edited; moved back, they restore it. A contrast of 100 leaves each channel only black or white. */
+     edited; moved back, they restore it. */
   kZelPropertyToneCurveBrightness = 0x20410,
   kZelPropertyToneCurveContrast = 0x20411,
   /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files
@@ -1497,13 +1502,14 @@ enum {
   /* uint32_t, a ZelWhiteBalance; neutral kZelWhiteBalance_AsShot; RAW. */
   kZelPropertyWhiteBalanceMode = 0x20101,
   /* double, 2500 to 10000 kelvin: the light, so higher is warmer; at first that of the shot, or 5200; RAW. It counts
-     only while kZelPropertyWhiteBalanceMode is kZelWhiteBalance_Temperature: write that too. */
+     only while kZelPropertyWhiteBalanceMode is kZelWhiteBalance_Temperature: write that too. In other files offer a
+     click on grey. */
   kZelPropertyColorTemperature = 0x20102,
   /* double, -9 (bluer) to 9 (warmer) steps, in every mode; neutral 0; RAW. */
   kZelPropertyTemperatureShift = 0x20106,
   /* double, -9 (magenta) to 9 (green) steps, in every mode; neutral 0; RAW. */
   kZelPropertyTintShift = 0x20105,
-  /* Two doubles: those two at once, temperature first. Recipes hold them singly, and so they are set back. */
+  /* Two doubles: those two at once, temperature first. Recipes hold them singly. */
   kZelPropertyWhiteBalanceShift = 0x20108,
 
   /* -- The look -- */
@@ -1511,7 +1517,8 @@ enum {
      choose the look first. A change goes to all looks unless ZelSetSettingsPerLookset keeps them apart. Reverting one
      of these values reverts all of them. Reverting an amount of sharpening reverts only the four amounts. */
 
-  /* uint32_t, a ZelLookset; neutral kZelLookset_Standard, at first kZelLookset_AsShot; RAW. */
+  /* uint32_t, a ZelLookset; neutral kZelLookset_Standard, at first kZelLookset_AsShot, of which
+     kZelPropertyResolvedLooksetID tells the look; RAW. */
   kZelPropertyLooksetID = 0x20301,
   /* Contrast of the look, beside kZelPropertyToneCurveContrast: double, -4 to 4; neutral 0; RAW. */
   kZelPropertyLooksetContrast = 0x20303,
@@ -1521,7 +1528,8 @@ enum {
   /* Saturation of the look, beside kZelPropertySaturation: double, -4 to 4, 8 percent for each step; neutral 0; RAW,
      not in black and white. */
   kZelPropertyLooksetColor2 = 0x20305,
-  /* uint32_t: 0 none (neutral), 1 yellow, 2 orange, 3 red, 4 green; RAW, in kZelLookset_Monochrome. */
+  /* uint32_t: 0 none (neutral), 1 yellow, 2 orange, 3 red (the darkest sky), 4 green; RAW, in
+     kZelLookset_Monochrome. */
   kZelPropertyMonochromeFilter = 0x20307,
   /* uint32_t: 0 none (neutral), 1 sepia, 2 blue, 3 purple, 4 green; RAW, in kZelLookset_Monochrome. */
   kZelPropertyMonochromeToning = 0x20306,
@@ -1549,7 +1557,7 @@ enum {
   /* -- Detail -- */
   /* uint32_t, switched, on at first. State 0 switches all sharpening off. The value chooses its kind: 0 sharpens the
      finished picture, by kZelPropertyOutputSharpness; 1 sharpens RAW data, by strength, fineness and threshold, as RAW
-     files do at first. Other files keep 0. All four amounts can be read in both. */
+     files do at first. Other files keep 0. */
   kZelPropertySharpnessMode = 0x20310,
   /* double, 0 to 10; neutral 0; all, in sharpness mode 0. */
   kZelPropertyOutputSharpness = 0x20311,
@@ -1567,21 +1575,25 @@ enum {
   kZelPropertyDualPhotodiodeSharpening = 0x20B10,      /* -6 to 6 pixels: moves that focus; 0 at first */
   kZelPropertyDualPhotodiodeSharpeningLevel = 0x20B12, /* 0 to 100: the strength; 5 at first */
   /* double, 0 to 20; neutral 0; all. One for grain, one for spots of colour. RAW data are filtered by the noise of
-     their ISO speed: 5 halves it. */
+     their ISO speed: 5 halves it. At half size and less they do nothing up to 3, 5 or 10, depending on the camera. */
   kZelPropertyLuminanceNoiseReduction = 0x20600,
   kZelPropertyChrominanceNoiseReduction = 0x20601,
-  /* uint32_t, 1 to 5, switched; neutral off, or 0; all, but not RAW files in HDR mode. Take the lowest value that
-     helps. */
+  /* uint32_t, 1 to 5; switched on by ZelSetPropertyState; all, but not RAW files in HDR mode. */
   kZelPropertyColorMoireReduction = 0x20670,
   /* uint32_t: non-zero filters the blocks of coarse baseline JPEG files; neutral 0; JPEG. */
   kZelPropertyDecodeOption = 0x20650,
 
   /* -- The lens -- */
-  /* double, 0 to 100 percent (an even field), switched; neutral off; lens. Like the next ones it cannot be read when
-     the file does not tell its pixel pitch. */
+  /* Photos with kZelPropertyHasLensData have these, off at first:
+
+       ZelSetPropertyState(photo, kZelPropertyDistortionCorrection, 1);
+       ZelSetPropertyData(photo, kZelPropertyDistortionCorrection, 0, sizeof percent, &percent); */
+
+  /* double, 0 to 100 percent (an even field); switched on by ZelSetPropertyState; lens. Like the next ones it cannot be
+     read when the file does not tell its pixel pitch. */
   kZelPropertyVignettingCorrection = 0x20702,
-  /* double, percent from kZelPropertyDistortionMinimum to Maximum, 100 for straight lines, switched; neutral off;
-     lens. It can change the size of the photo. */
+  /* double, percent from kZelPropertyDistortionMinimum to Maximum, 100 for straight lines; switched on by
+     ZelSetPropertyState; lens. It can change the size of the photo. */
   kZelPropertyDistortionCorrection = 0x20705,
   /* uint32_t, 0 to 4, 0 at first: chooses one of the corrections that the lens data offer for a very wide lens; lens,
      with kZelPropertyHasDistortionModes. */
@@ -1589,7 +1601,7 @@ enum {
   /* double, 0 to 1: the focal length that the correction uses, up to 2 mm either side of that of the shot; at first
      that of the shot; zoom lenses in distortion mode 1, unless the file brings correction points of its own. */
   kZelPropertyFocalLengthOverrideFraction = 0x2070A,
-  /* double, 0 to 100 percent of the colour fringes, switched; neutral off; lens, above half size. */
+  /* double, 0 to 100 percent of the colour fringes; switched on by ZelSetPropertyState; lens, above half size. */
   kZelPropertyChromaticAberrationCorrection = 0x20703,
   /* double, -10 to 10: by how many hundredths of a millimetre red, or blue, is moved further inwards at 21.635 mm
      from the centre; neutral 0; lens, while that correction is on. */
@@ -1597,7 +1609,7 @@ enum {
   kZelPropertyChromaticAberrationBlue = 0x20708,
   /* uint32_t: 1 removes purple seams beside very bright light; neutral 0; lens, in full quality and above half size. */
   kZelPropertyPurpleFringeCorrection = 0x20704,
-  /* double, 0 to 100 percent of the blur of the lens, switched; neutral off; lens, with restoration data
+  /* double, 0 to 100 percent of the blur of the lens; switched on by ZelSetPropertyState; lens, with restoration data
      (ZelSetCVXLensData), at full RAW size and 1:1. It removes colour fringes too, whose three settings cannot be read
      meanwhile. */
   kZelPropertyRestorationAmount = 0x20706,
@@ -1616,7 +1628,7 @@ enum {
   /* Twelve uint32_t, 0 or 1: whether groups 1 to 6 have strokes, then whether they are switched on; all. Read it,
      change the last six, write it back. */
   kZelPropertyPartAdjustmentState = 0x20802,
-  /* The selected group 1 to 5; they count only in the mode for local adjustments, and a change shows with the next
+  /* The selected group 1 to 5; they count only in the mode of "Local adjustments", and a change shows with the next
      stroke or develop; double each; all. */
   kZelPropertyPartAdjustmentBrightness = 0x20C10,  /* -100 to 100; neutral 0; 50 in a new group */
   kZelPropertyPartAdjustmentContrast = 0x20C12,    /* -100 to 100; neutral 0 */
@@ -1634,8 +1646,8 @@ enum {
   /* uint32_t: 1 when the engine develops files of this kind; else the smaller picture in the file stands in, and
      recipes cannot be given to the photo. A host may write 0 to switch developing off, which drops its edits; all. */
   kZelPropertyDevelopSupported = 0x10F00,
-  /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for
-     each processor. Small pictures take fewer. */
+  /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for each
+     processor. */
   kZelPropertyWorkerCount = 0xF0523,
   /* Only for ZelSetSystemPropertyData: uint32_t; 1 allows the GPU module. */
   kZelPropertyUseGPU = 0xC0001,
@@ -1643,7 +1655,7 @@ enum {
   kZelPropertyHostValue1 = 0x2F0090,
   kZelPropertyHostValue2 = 0x2F0091,
   /* uint32_t: 1 offers only a few settings and passes over those stored in files; for the whole library
-     (ZelSetSystemPropertyData), and for one photo. A save in this mode loses what was stored. */
+     (ZelSetSystemPropertyData), and for one RAW photo. A save in this mode loses what was stored. */
   kZelPropertySystemLimitedMode = 0x10FF2,
   kZelPropertyImageLimitedMode = 0x10FF3,
   /* uint32_t: 1 develops the whole photo for each part, so that at 1:1 parts are equal to the whole; all. */
@@ -1663,8 +1675,8 @@ enum {
      as the index, or another one for the size at an earlier stage: (uint32_t)-1 with distortion correction only, -2
      without fine rotation, -3 as recorded, -5 as recorded but turned. */
   kZelPropertyTrimmedSize = 0x30002,
-  /* tagZelSize of the smaller pictures (kZelImageSrc), with the same indices. For the last two, which only turn with
-     the photo, pass (uint32_t)-5. */
+  /* tagZelSize of the smaller pictures (kZelImageSrc), with the same indices. For the preview and the DCF thumbnail
+     pass (uint32_t)-5. */
   kZelPropertyThumbnailSize = 0x30001,
   kZelPropertyPreviewSize = 0x30003,
   kZelPropertyDCFThumbnailSize = 0x30004,
@@ -1674,18 +1686,17 @@ enum {
   kZelPropertyLensName = 0x10009,          /* wide text */
   kZelPropertyBodySerialNumber = 0x10023,  /* wide text */
   kZelPropertyCaptureDateText = 0x10005,   /* 8-bit text of 20 bytes: date and time of the shot */
-  kZelPropertyCaptureTime = 0x10007,       /* int64_t: milliseconds since 1970, from local time: in the night in
-                                              which clocks go forward, two hours have the same */
+  kZelPropertyCaptureTime = 0x10007,       /* int64_t: milliseconds since 1970, from local time */
   kZelPropertyISOSpeed = 0x1000A,          /* uint32_t */
   kZelPropertyExposureTime = 0x1000B,      /* tagZelRational, seconds; a denominator of 0: not known */
   kZelPropertyFNumber = 0x1000C,           /* tagZelRational, the same */
   kZelPropertyFocalLength = 0x1000D,       /* double, millimetres; 0 when it is not known */
-  kZelPropertyResolvedLooksetID = 0x10016, /* uint32_t: the ZelLookset behind "as shot" and the user slots */
+  kZelPropertyResolvedLooksetID = 0x10016, /* uint32_t: the ZelLookset in use, also behind "as shot" */
   /* uint32_t each, 0 or 1. */
   kZelPropertyOffersHDRMode = 0x1FF583,         /* the camera does; that counts for RAW files only */
   kZelPropertyIsMultiFrameRaw = 0x10F07,        /* the file holds a series of frames */
   kZelPropertyHasDualPhotodiodeImage = 0x10F03, /* it holds the picture of the second photodiodes */
-  kZelPropertyHasLensData = 0x10F50,            /* it brings the points of its lens, or the lens data know that */
+  kZelPropertyHasLensData = 0x10F50,            /* its lens can be corrected */
   kZelPropertyHasDistortionModes = 0x10F60,
   kZelPropertyRestorationAvailable = 0x10F51,   /* there are restoration data for the lens, or the host has set some */
   kZelPropertyRestorationDataMissing = 0x10F52, /* restoration is on at full RAW size, but has no data */
