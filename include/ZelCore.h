@@ -392,8 +392,9 @@ typedef struct ZelImageDetail {
   uint32_t reserved[28];
 } ZelImageDetail;
 
-/* A tone curve on a scale from 0 to 255. Left of its first point and right of its last one it is flat: to stretch
-   faded tones, move these two inwards. Leave the four limits alone: they belong to the sliders of the curve. */
+/* A tone curve on a scale from 0 to 255. Left of its first point and right of its last one it is flat: to stretch faded
+   tones to black and white, move these two inwards. Leave the four limits alone: they belong to the sliders of the
+   curve. */
 typedef struct ZelToneCurvePoint {
   uint32_t x, y;
 } ZelToneCurvePoint;
@@ -526,7 +527,7 @@ typedef uint32_t (*ZelProgressCallback)(uint32_t percent, void* context, uint32_
 typedef uint32_t (*ZelHDRProgressCallback)(ZelHandle hdrServer, uint32_t stage, uint32_t percent, void* context,
                                            uint32_t* cancel);
 
-/* A function that is kept for the host and never called. */
+/* Kept for the host and never called. */
 typedef void (*ZelFunction)(void);
 
 /* ---- Library start and end --------------------------------------------------------------------------------------- */
@@ -653,8 +654,8 @@ ZEL_API ZelError ZelClose(ZelHandle stream);
 ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
 /* Switches a property on or off and keeps its value. Only settings that are called "switched" below heed it. */
 ZEL_API ZelError ZelSetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t state);
-/* Tells whether a property is as the photo started with it; for a correction of the lens, whether that is off. It
-   always tells 1 for stamps, the subject distance, the distortion mode and the shifts of red and blue. */
+/* Tells whether a property is as the camera left it; for a correction of the lens, whether that is off. It always tells
+   1 for stamps, the subject distance, the distortion mode and the shifts of red and blue. */
 ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, uint32_t* flag);
 
 /* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
@@ -735,9 +736,9 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
    with ZelPartialImage: else seams can show in JPEG files and sharpened photos. While moire is reduced, tiles join only
    with kZelPropertyDevelopWholeImage, which develops the whole photo for each. */
 
-/* Opens the photo in a stream, and keeps a stream of its own: release this one. The file is read by the first call that
-   needs it. To learn at once whether it is a photo, read kZelPropertyTrimmedSize; LIMITS.md tells what does not develop
-   all the same. When another program has changed the picture, open the photo anew. */
+/* Opens the photo in a stream, and keeps a stream of its own: release this one. The file is open only during calls, and
+   only a save changes it. To learn at once whether it is a photo, read kZelPropertyTrimmedSize; LIMITS.md tells what
+   still does not develop. When another program has changed the picture, open the photo anew. */
 ZEL_API ZelError ZelCreateImageServer(ZelHandle stream, ZelHandle* imageServer);
 /* Not supported. */
 ZEL_API ZelError ZelGetImageSourceList(ZelHandle imageServer, ZelHandle* list);
@@ -802,15 +803,15 @@ ZEL_API ZelError ZelProcessImageArrayWithImageArrayEx(ZelHandle imageServer, Zel
                                                       kZelProcessSequenceType sequence, kZelProcessLV level,
                                                       tagZelRect rect, tagZelSize size, ZelHandle info,
                                                       ZelHandle* images);
-/* Copies a picture that lies in the file, byte for byte, to the start of a stream: 0 the main one, 1 to 3 smaller ones.
-   For a gallery see "Thumbnails". */
+/* Copies a picture that lies in the file, byte for byte, to the start of a stream: 0 the main one, 1 to 3 smaller ones
+   (2: the preview). For a gallery see "Thumbnails". */
 ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelHandle stream);
 
 /* ---- Recipes ----------------------------------------------------------------------------------------------------- */
 
-/* Undo and redo. Keep the settings in a new recipe before each change, and once more before the first undo, for redo
-   (ZelGetFullRecipe); ZelReplaceRecipe gives any of them back to the photo, also after a save. Strokes of an open
-   retouching mode have ZelUndoCopyStamp.
+/* Undo and redo. Keep the settings in a new recipe before each change, of which a drag is one, and once more before the
+   first undo, for redo (ZelGetFullRecipe); ZelReplaceRecipe gives any of them back to the photo, also after a save.
+   Strokes of an open retouching mode have ZelUndoCopyStamp.
 
    Before and after. Copy the photo (ZelCopyObject), and take the copy back to how it was shot
    (ZelRevertRecipeToCaptured). For the same crop, merge these settings of the photo into the copy (ZelGetPartialRecipe,
@@ -954,8 +955,8 @@ ZEL_API ZelError ZelCreateEmptyImage(ZelHandle image, tagZelSize size, ZelHandle
 ZEL_API ZelError ZelCreateImageFromStream(ZelHandle stream, uint32_t reserved, ZelHandle* image);
 /* Tells all about a picture. */
 ZEL_API ZelError ZelGetImageDetailInformation(ZelHandle image, ZelImageDetail* detail);
-/* Answers where the samples of a channel start, until the picture is changed or released. With `d` from
-   ZelGetImageDetailInformation the sample at x, y of a picture of 16 bits is
+/* Answers where the samples of a channel start, for reading and changing, until the picture is converted or released.
+   With `d` from ZelGetImageDetailInformation the sample at x, y of a picture of 16 bits is
 
      ((uint16_t*)((char*)pointer + (d.validY + y) * d.rowBytes))[d.validX + x] */
 ZEL_API ZelError ZelGetImageBufferPointer(ZelHandle image, ZelChannel channel, void** pointer);
@@ -1111,8 +1112,8 @@ ZEL_API ZelError ZelApplyDustDeleteData(ZelHandle imageServer, ZelHandle image);
 /* Tells what can be done next; each output may be null. */
 ZEL_API ZelError ZelGetCopyStampCapability(ZelHandle imageServer, uint32_t* canDeleteDust, uint32_t* canUndo,
                                            uint32_t* canRevert, uint32_t* canRedo, uint32_t* canApplyAll);
-/* Takes all strokes back. With a null image, in the mode for stamps, it deletes all stamps and dust repairs of the
-   photo for good. */
+/* Takes all strokes back. With a null image, after ZelStartCopyStampProcess, it deletes all stamps and dust repairs of
+   the photo for good. */
 ZEL_API ZelError ZelRevertCopyStamp(ZelHandle imageServer, ZelHandle image);
 /* Takes the last stroke or repair back, and gives the picture its earlier pixels. */
 ZEL_API ZelError ZelUndoCopyStamp(ZelHandle imageServer, ZelHandle image);
@@ -1160,8 +1161,7 @@ ZEL_API ZelError ZelSelectPartAdjustmentGroup(ZelHandle imageServer, uint32_t gr
 ZEL_API ZelError ZelCropRotateCheckPosition(ZelHandle imageServer, tagZelPoint point, uint32_t* inside);
 /* Moves a point to the nearest place inside the straightened photo. */
 ZEL_API ZelError ZelCropRotateAdjustPosition(ZelHandle imageServer, uint64_t reserved, tagZelPoint* point);
-/* Moves a trimming rectangle into the straightened photo. Writing kZelPropertyTrimRect does more: it makes each one
-   fit. */
+/* Moves a trimming rectangle into the straightened photo. */
 ZEL_API ZelError ZelCropRotateAdjustXY(ZelHandle imageServer, tagZelRect reserved, tagZelRect* rect);
 /* Shrinks a trimming rectangle into the straightened photo. */
 ZEL_API ZelError ZelCropRotateAdjustWH(ZelHandle imageServer, tagZelRect reserved, tagZelRect* rect);
@@ -1200,7 +1200,8 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */
 
 /* An export that other programs show as it was meant. A smaller develop would lack detail, so the full size is reduced.
-   While the user goes on, export a copy of the photo that ZelCopyObject made at the click.
+   ZelMergeImage lays a logo over it. While the user goes on, export a copy of the photo that ZelCopyObject made at the
+   click.
 
      ZelGetPropertyData(photo, kZelPropertyTrimRect, 0, sizeof crop, &crop);
      ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, crop, same,
@@ -1224,7 +1225,8 @@ ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle t
 
 /* ---- HDR, double exposures and merging --------------------------------------------------------------------------- */
 
-/* A bracket. Up to three shots become one ordinary picture that shows all of their light, as in examples/hdr:
+/* A bracket. Up to three shots become one ordinary picture that shows all of their light, as in examples/hdr; written
+   as TIFF, that opens like a photo:
 
      ZelCreateHDRServer(&series);
      ZelSetHDRImageServer(series, photo, NULL);                        for each shot
@@ -1270,8 +1272,8 @@ ZEL_API ZelError ZelHDRInitializePresetParameter(uint32_t preset, ZelHDRTonePara
 
 /* ---- Focus stacking ---------------------------------------------------------------------------------------------- */
 
-/* Shots of one view, also hand-held ones, each with its focus elsewhere, become one picture that is sharp throughout,
-   as in examples/stack:
+/* Shots of one view, hand-held too, each with its focus elsewhere, become one picture that is sharp throughout, as in
+   examples/stack:
 
      ZelFSinitHandler(handler, NULL, 0, 0);
      stack = best = NULL;
@@ -1291,7 +1293,7 @@ ZEL_API ZelError ZelCanFocusStacking(ZelHandle imageServer, ZelHandle other, Zel
                                      void* context);
 /* Brings the next shot onto the reference, which is the first shot or the stack so far. `adjusted` is the shot with the
    reference's brightness, `aligned` is also shifted, turned and scaled. kZelError_NotSupported: it shows something
-   else. Before ZelFSImageCombine has taken the first shot both are the reference. */
+   else. */
 ZEL_API ZelError ZelFSImageRegistration(ZelHandle reference, ZelHandle image, ZelFSHandler* handler,
                                         ZelHandle* adjusted, ZelHandle* aligned, ZelProgressCallback callback,
                                         void* context);
