@@ -935,7 +935,8 @@ ZEL_API ZelError ZelPartialImage(ZelHandle image, tagZelRect rect, ZelHandle* pa
 ZEL_API ZelError ZelResizeImage(ZelHandle image, tagZelSize size, uint32_t method, ZelHandle* resized);
 /* Makes a copy of another size from a rectangle of a picture. */
 ZEL_API ZelError ZelPartialImageWithResize(ZelHandle image, tagZelRect rect, tagZelSize size, ZelHandle* resized);
-/* Turns a picture by 0, 90, 180 or 270 degrees and then by a fine angle; fullSize (may be null) receives the size. */
+/* Turns a picture clockwise by 0, 90, 180 or 270 degrees, then by a fine angle; fullSize (may be null) receives the
+   size. */
 ZEL_API ZelError ZelRotateImage(ZelHandle image, uint32_t quarterTurn, double angle, uint64_t reserved,
                                 tagZelSize* fullSize, ZelHandle* rotated);
 /* Makes a picture that has a size but no content. */
@@ -967,8 +968,8 @@ ZEL_API ZelError ZelConvertImagePixelOrder(ZelHandle image, ZelPixelOrder order,
 ZEL_API ZelError ZelSetImageValidRect(ZelHandle image, tagZelRect rect);
 /* Lets ZelSerialize write the pixels of a picture with one channel packed (1) or plain (0). */
 ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
-/* Finds a point of the photo as recorded in the photo as it is shown, before its crop. Keep marks as fractions of the
-   recorded size (kZelPropertyTrimmedSize at index -3), which changes with the RAW size. */
+/* Tells where a point of the recorded photo lies in the photo as it is shown, before its crop. Keep marks as fractions
+   of the recorded size (kZelPropertyTrimmedSize at index -3), which changes with the RAW size. */
 ZEL_API ZelError ZelConvertAtCapturePointToRecipePoint(ZelHandle imageServer, tagZelFPoint point,
                                                        tagZelFPoint* converted);
 /* The other way round. */
@@ -976,23 +977,23 @@ ZEL_API ZelError ZelConvertRecipePointToAtCapturePoint(ZelHandle imageServer, ta
                                                        tagZelFPoint* converted);
 /* The same for a rectangle. */
 ZEL_API ZelError ZelConvertRecipeRectToAtCaptureRect(ZelHandle imageServer, tagZelFRect rect, tagZelFRect* converted);
-/* Tells whether the file of a photo has been read. */
+/* Tells whether the file was read, be it a photo or not. */
 ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* flag);
 
 /* ---- Clicked colours, histograms, parts of recipes, preparation -------------------------------------------------- */
 
 /* A click on grey. Where ZelCanClickWhiteBalance tells 1, ZelGetClickWhiteBalanceRecipe makes a white balance of the
    place, in pixels of the whole photo: crop.x + x * crop.width / width for a view of the crop. For other photos develop
-   the clicked pixel by kZelProcessSequenceType_RGBClick, and give its samples as they are (ZelGetImageBufferPointer) to
-   ZelGetClickRGBGammaRecipe, which makes tone curves. The mean of a few pixels is steadier than one. Merge either
-   recipe into the photo with ZelSetRecipe.
+   the clicked pixel by kZelProcessSequenceType_RGBClick, in two levels as for sliders, and give its samples as they are
+   (ZelGetImageBufferPointer) to ZelGetClickRGBGammaRecipe, which makes tone curves. The mean of a few pixels is
+   steadier than one. Merge either recipe into the photo with ZelSetRecipe.
 
    Automatic brightness. The engine measures the first level of a preview and keeps what it finds in the photo. Not for
    HEIF files or in HDR mode.
 
      ZelCreateFaceInfoArray(&faces);                                   it may stay empty
      ZelSetPropertyData(photo, kZelPropertyFaceInfo, 0, 0, faces);
-     ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 0);        early cameras: kZelError_NotSupported
+     ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 0);        some cameras: kZelError_NotSupported; go on
      ZelProcessImageEx(...);                                           `start`, the first level as for sliders
    RAW files:
      ZelSetupProcessParameter(photo, kZelPropertyRawAutoBrightness, NULL, start, NULL);
@@ -1002,13 +1003,13 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
      ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, NULL, start, NULL);
 
    Corners of faces are pixels of that picture, its margins included. In a RAW file this sets the levels, shadow,
-   highlight and contrast of the look. To take it back, revert kZelPropertyShadow, with which the whole look goes back,
-   and switch kZelPropertyAutoBrightness on again where it was on. In other files the brightness has to be measured
-   again after a paste (ZelIsSetupProcessParameterNeeded). */
+   highlight and contrast of the look. To take it back, revert kZelPropertyShadow, which takes all values of the look
+   along, and switch kZelPropertyAutoBrightness on again where it was on. In other files the brightness has to be
+   measured again after a paste (ZelIsSetupProcessParameterNeeded). */
 
-/* Appends the rectangles of the recorded photo that must be developed to redraw a part of the display. None: the photo
-   has neither stamps nor dust data, and the part itself is enough. For a reduced picture ask with two of its pixels
-   more on each side. */
+/* Appends the rectangles of the recorded photo that the first level of a preview needs for a part of the photo as it is
+   shown: develop one around them all, with 2 pixels more on each side. None: there are neither stamps nor dust data, so
+   go by "Sliders while zoomed in". */
 ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tagZelFRect displayRect, ZelHandle rects);
 /* Tells whether white balance can be set by a click: for RAW files, not for shots by infrared light. */
 ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
@@ -1059,25 +1060,25 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
 
      ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, all, same, NULL,
                        &picture);
-     ZelStartCopyStampProcess(photo);
+     ZelStartCopyStampProcessEx(photo, 0);
      ZelSetCopyStampMask(photo, 0, 40);                                the radius of the brush
      ZelApplyCopyStamp(photo, picture, source, destination);           the button goes down
-     ZelApplyLineCopyStamp(photo, picture, source, destination);       it moves, both points too
+     ZelApplyLineCopyStamp(photo, picture, source, destination);       it moves, and the source with it
      ZelApplyDustReduction(photo, picture, 0, speck);                  dust; brush: 3 times its radius
      ZelEndCopyStampProcess(photo);                                    the edits are settings now
      ZelCommitRecipe(photo);                                           and in the file
 
-   From then on every develop of the full view shows them; thumbnails do not. Outside a mode the functions answer
-   kZelError_PartMissing. End the mode before you revert or replace the settings of the photo, or its edits come back.
-   The edits follow later turns, angles and crops. To go on in an open mode after such a change, start it again with a
-   new picture; after kZelPropertyQuarterTurn a turned picture is enough.
+   From then on develops of the full view show them; thumbnails and the pictures for local adjustments do not. Outside a
+   mode the functions answer kZelError_PartMissing. End the mode before you revert or replace the settings of the photo,
+   or its edits come back. The edits follow later turns, angles and crops. To go on in an open mode after such a change,
+   first start it again, and then develop a new picture, or turn the old one after kZelPropertyQuarterTurn.
 
    Undo gives the picture the pixels back that it had in this mode. To undo strokes of a mode that has ended, first
    start a new one, and then make the picture for ZelUndoCopyStamp by kZelProcessSequenceType_CopyStamp, in two levels,
    whole and at full size.
 
    Local adjustments make places brighter or darker, or change their contrast, hue and saturation, as in
-   examples/retouch; without saturation and darker, red eyes are gone. Up to five groups have a setting each. `images`
+   examples/retouch; saturation 0 and brightness -60 take red eyes away. Up to five groups have a setting each. `images`
    is an array of the photo without any of them: develop it by kZelProcessSequenceType_PartAdjustment, in two levels as
    for sliders.
 
@@ -1085,8 +1086,8 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
      ZelSelectPartAdjustmentGroup(photo, 1);
      ZelSetPropertyData(photo, kZelPropertyPartAdjustmentBrightness, 0, sizeof brightness, &brightness);
      ZelSetCopyStampMaskEx(photo, 0, 40, 100);
-     ZelApplyPartStamp(photo, images, &shown, none, point);            `shown` is null before; `none` is four zeros
-     ZelApplyLinePartStamp(photo, images, &next, none, point);
+     ZelApplyPartStamp(photo, images, &shown, none, point);            `shown` and `next` are null before
+     ZelApplyLinePartStamp(photo, images, &next, none, point);         `none` is four zeros
      ZelEndCopyStampProcess(photo); */
 
 /* Starts the mode for stamps and dust. In an open mode it commits, and goes on in the geometry that the photo has
@@ -1097,13 +1098,14 @@ ZEL_API ZelError ZelEndCopyStampProcess(ZelHandle imageServer);
 /* Sets the brush; a new mode has none. Shape 0 is soft and has all but faded at the radius `size`; shape 1 is hard. */
 ZEL_API ZelError ZelSetCopyStampMask(ZelHandle imageServer, uint32_t shape, uint32_t size);
 /* Begins a stroke: copies what lies at the source over the destination. kZelError_DataMissing: this dab painted
-   nothing, as its source lies outside the picture or the brush is far too large; the stroke can go on. */
+   nothing, as the brush is missing or far too large, or its source lies outside the picture; the stroke can go on. */
 ZEL_API ZelError ZelApplyCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source, tagZelPoint destination);
 /* Goes on with the stroke, in a line from its last destination to this one; the source keeps its offset along it. */
 ZEL_API ZelError ZelApplyLineCopyStamp(ZelHandle imageServer, ZelHandle image, tagZelPoint source,
                                        tagZelPoint destination);
 /* Removes a speck of dust near a point: a dark one in mode 0, a bright one in mode 1. The size of the brush is the
-   radius that is searched: take three times the radius of the speck. kZelError_NotSupported: there is none. */
+   radius that is searched: take three times the radius of the speck. kZelError_NotSupported: there is none, or no
+   brush. */
 ZEL_API ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, uint32_t mode, tagZelPoint point);
 /* Removes the dust that the camera has listed, once and before any stamp. `image` is the photo before it is turned:
    kZelProcessSequenceType_CopyStamp at level 1. Then switch kZelPropertyDustDeleteActive on. kZelError_NotSupported:
@@ -1129,7 +1131,9 @@ ZEL_API ZelError ZelSetCopyStampHistoryData(ZelHandle imageServer, ZelHandle his
 ZEL_API ZelError ZelCommitCopyStamp(ZelHandle imageServer);
 /* Tells whether retouching is under way. */
 ZEL_API ZelError ZelIsCopyStampMode(ZelHandle imageServer, uint32_t* flag);
-/* Drops what was not committed, and keeps the brush and the kind of the open mode. Not in mode 2. */
+/* Cancels stamps and dust repairs that were not committed, in a mode that ZelStartCopyStampProcessEx(photo, 0) has
+   started, and keeps the brush. Strokes of local adjustments stay: to cancel these, keep the settings from before
+   (ZelGetFullRecipe), and give them back by ZelReplaceRecipe after the end of the mode. */
 ZEL_API ZelError ZelResetCopyStampProcess(ZelHandle imageServer);
 /* Starts a mode: 0 stamps and dust, 1 local adjustments, 2 stamps from a second image. An open mode keeps its kind. */
 ZEL_API ZelError ZelStartCopyStampProcessEx(ZelHandle imageServer, uint32_t mode);
@@ -1139,8 +1143,8 @@ ZEL_API ZelError ZelSetCopyStampMaskEx(ZelHandle imageServer, uint32_t shape, ui
 /* Begins a stroke of the selected group, commits it, and renders all strokes of all groups onto *image.
      images  item 0 is the photo without local adjustments; once group 6 has strokes, item 1 is the same with its
              moire reduced (kZelProcessSequenceType_ColorMoire)
-     image   null: it receives the whole picture. To redraw a part only, pass a fresh cut-out of item 0, whose corner
-             lies at offset.x, offset.y; never the last result. */
+     image   null: it receives the whole picture. To redraw a part only, let `images` hold cut-outs of it,
+             and pass a fresh one of item 0, whose corner lies at offset.x, offset.y. */
 ZEL_API ZelError ZelApplyPartStamp(ZelHandle imageServer, ZelHandle images, ZelHandle* image, tagZelRect offset,
                                    tagZelPoint point);
 /* The same for a line from the last point of the stroke. */
@@ -1192,7 +1196,8 @@ ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t
    HDR output of 16 bits; despite its name kZelColorSpace_BT2020 leads from those primaries to the ones of sRGB. */
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
 /* Brings a developed picture, whatever its colour space, into the colours of a monitor; intent 1 is perceptual. This
-   and the device take RGB profiles only; an empty or missing file counts as sRGB. HDR pictures stay as they are. */
+   and ZelApplyDeviceProfile take RGB profiles only; an empty or missing file counts as sRGB. HDR pictures stay as they
+   are. */
 ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. */
 ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
@@ -1200,8 +1205,8 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 /* ---- Writing picture files --------------------------------------------------------------------------------------- */
 
 /* An export that other programs show as it was meant. A smaller develop would lack detail, so the full size is reduced.
-   ZelMergeImage lays a logo over it. While the user goes on, export a copy of the photo that ZelCopyObject made at the
-   click.
+   At the end ZelMergeImage copies a logo of 16 bits into it, without transparency. While the user goes on, export a
+   copy of the photo that ZelCopyObject made at the click.
 
      ZelGetPropertyData(photo, kZelPropertyTrimRect, 0, sizeof crop, &crop);
      ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, crop, same,
@@ -1209,11 +1214,12 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
      ZelResizeImage(picture, size, 0, &smaller);                       `size`: any in the proportions of the crop
      ZelConvertImageHDRProcessMode(smaller, 0);                        HDR pictures become ordinary ones
      ZelConvertImageColorSpace(smaller, kZelColorSpace_sRGB);
-     ZelEncodeImage(smaller, NULL, kZelEncodeFormat_JPEG, 9, path);    without Exif data and colour profile */
+     ZelEncodeImage(smaller, NULL, kZelEncodeFormat_JPEG, 7, path);    without Exif data and colour profile */
 
 /* Writes a picture as JPEG, or as TIFF with its 8 or 16 bits, without a colour profile: other programs take it for
-   sRGB. JPEG quality is 1 to 10; `thumbnail` may be null and is not written. kZelError_NotInitialized: that failed, and
-   an old file stays. Never write over the photo itself: that loses what the camera took. */
+   sRGB. JPEG quality is 1 to 10: 5, 7 and 9 are the usual 75, 91 and 99. `thumbnail` may be null and is not written.
+   For a file in memory write to /proc/self/fd/N, where N is a descriptor of memfd_create. kZelError_NotInitialized:
+   writing failed, and an old file stays. Never write over the photo itself: that loses what the camera took. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF, for HDR pictures only. A HEIF file has one quality. It gets the rating and the
@@ -1232,7 +1238,7 @@ ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle t
      ZelSetHDRImageServer(series, photo, NULL);                        for each shot
      ZelCreateHDRImage(series, 1, NULL, NULL, NULL);
      ZelGetPropertyData(series, kZelPropertyTrimmedSize, 0, sizeof size, &size);
-     ZelHDRInitializePresetParameter(1, &look);                        0 mild to 4 strong; sliders change `look`
+     ZelHDRInitializePresetParameter(1, &look);                        0 mild to 3 strong, 4 pale; sliders change `look`
      ZelHDRApplyToneMapping(series, &look, 0, whole, size, &picture);  `whole` is the rectangle of that size
 
    A RAW double exposure. Where ZelCanRAWExpComposite tells 1, develop both photos by
@@ -1262,9 +1268,9 @@ ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer
    picture is a little smaller then. The callback may be null. */
 ZEL_API ZelError ZelCreateHDRImage(ZelHandle hdrServer, uint32_t align, ZelHDRProgressCallback callback, void* context,
                                    uint32_t* aligned);
-/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size. `preview` 0 gives full quality,
-   1 a fast picture for sliders, 2 the same after compression or detail has changed. It reports to the callback of the
-   server, and answers kZelError_NotInitialized when that has stopped it. */
+/* Makes an ordinary picture of 16 bits from a rectangle of the merged one, at any size (no zeros). `preview` 0 gives
+   full quality, 1 a fast picture for sliders, 2 the same, but slower. It reports to the callback of the server, and
+   answers kZelError_NotInitialized when that has stopped it. */
 ZEL_API ZelError ZelHDRApplyToneMapping(ZelHandle hdrServer, const ZelHDRToneParameter* parameter, uint32_t preview,
                                         tagZelRect rect, tagZelSize size, ZelHandle* image);
 /* Fills the values of a preset: 0 only the global curve, 1 to 4 with detail and rising compression. */
@@ -1277,7 +1283,7 @@ ZEL_API ZelError ZelHDRInitializePresetParameter(uint32_t preset, ZelHDRTonePara
 
      ZelFSinitHandler(handler, NULL, 0, 0);
      stack = best = NULL;
-     for each shot, the first one too:
+     for each shot, from the first taken to the last:
        ZelFSImageRegistration(stack ? stack : shot, shot, handler, &adjusted, &aligned, NULL, NULL);
        ZelFSCreateCompositMask(handler, aligned, &mask, best, &newBest, NULL, NULL);
        ZelFSImageCombine(handler, mask, stack, aligned, &newStack, NULL, NULL);
@@ -1302,7 +1308,7 @@ ZEL_API ZelError ZelFSImageRegistration(ZelHandle reference, ZelHandle image, Ze
 ZEL_API ZelError ZelFSCreateCompositMask(ZelFSHandler* handler, ZelHandle image, ZelHandle* mask, ZelHandle best,
                                          ZelHandle* newBest, ZelProgressCallback callback, void* context);
 /* Blends the aligned shot into the stack so far, null for the first shot. kZelError_NotSupported: the shots share less
-   than 800 pixels each way. */
+   than 800 x 800 pixels. */
 ZEL_API ZelError ZelFSImageCombine(ZelFSHandler* handler, ZelHandle mask, ZelHandle stack, ZelHandle aligned,
                                    ZelHandle* combined, ZelProgressCallback callback, void* context);
 /* Starts a series, also in a handler that was used before. The array of its photos may be null. */
@@ -1317,12 +1323,12 @@ ZEL_API ZelError ZelFSSetHandlerParam(ZelFSHandler* handler, ZelHandle cache);
 ZEL_API ZelError ZelFSAllocCacheObject(ZelHandle* cache);
 /* For retouching: gives a shot exactly as it was aligned and brightened, cut like `stack`, which is the cropped one.
    `index` counts the shots that were combined, from 0. `adjusted` is the second picture for
-   ZelApplyCopyStampWith2Image. */
+   ZelApplyCopyStampWith2Image, whose `imageServer` can be any photo. */
 ZEL_API ZelError ZelFSRetouchRegistration(ZelHandle stack, ZelHandle image, ZelFSHandler* handler, ZelHandle* adjusted,
                                           ZelHandle* aligned, uint32_t index, ZelProgressCallback callback,
                                           void* context);
 /* Takes out of a photo's settings what a series cannot share: retouching, straightening, automatic brightness, shadows
-   and highlights, moire reduction, changes of single hues, the RAW size. */
+   and highlights, moire reduction, changes of single hues, the RAW size. Optional, and best on a copy of the photo. */
 ZEL_API ZelError ZelFSAdjustRecipe(ZelHandle imageServer);
 /* Cuts a picture to the area that all shots cover. */
 ZEL_API ZelError ZelFSCropActiveArea(const ZelFSHandler* handler, ZelHandle image, ZelHandle* cropped);
@@ -1331,37 +1337,38 @@ ZEL_API ZelError ZelFSCropActiveArea(const ZelFSHandler* handler, ZelHandle imag
 
 /* Makes the ZelRawMovieParam from which a player develops a frame of a RAW movie itself. The blocks are what the frame
    tells about itself, each a TIFF structure: type 0 the main tags, 1 Exif, 2 and 3 the maker note; type 4 holds
-   metadata records. Without blocks the last frame counts. */
+   metadata records. Without blocks the frame of the last call counts. `frame` is not used. */
 ZEL_API ZelError ZelCreateRawMovieParam(ZelHandle imageServer, ZelRawMovieFrame frame, uint32_t blockCount,
                                         const uint32_t* blockTypes, const uint32_t* blockSizes, void* const* blocks,
                                         void** record, uint32_t* size);
 /* Frees such a record. */
 ZEL_API ZelError ZelReleaseRawMovieParam(void* record, uint32_t size);
-/* Appends lens restoration data to a package file, or to another OR3 file, and stores its settings. */
+/* Appends lens restoration data, which no develop here uses, to an OR3 file, and stores its settings. */
 ZEL_API ZelError ZelOutputQIPFromCVXData(uint64_t reserved, ZelHandle restorationStream, ZelHandle packageStream);
 /* Makes an OR3 file a package, whatever its name: stores camera and lens data and its settings in it, in both commit
    modes. The photo goes to its full RAW size. Open it anew afterwards: a save of one that was open before takes all
    that out again. */
 ZEL_API ZelError ZelSetupQIPFile(const ZelWChar* path);
-/* Hands a block of lens data to the library, which then prefers it. It corrects RAW files without correction points of
-   their own that are opened afterwards, and others after ZelRefreshEachResourceData. */
+/* Hands over a block of lens data; nothing here makes one. RAW files without correction points of their own are
+   corrected only with it, those already open after ZelRefreshEachResourceData. */
 ZEL_API ZelError ZelSetQMLensData(const void* data, uint32_t size);
-/* Hands lens restoration data to the library; they count for every photo, before those of the folder. They are a text:
+/* Hands lens restoration data to the library; they count for every photo, before those of the folder and of saved
+   settings. They are a text:
 
      ZELBLUR 1
      50 2.0  6 6 6.5 7 7.5 8.5 9.5 11 12 13
      50 5.6  5 5 5   5 5.5 5.5 6   6.5 7 7.5
 
-   Each line is one setting of the lens: focal length in mm, f-number, and ten sigmas of a Gaussian blur in
-   micrometres, at equal steps from the optical centre to 21.635 mm. The line nearest to the shot counts. Saved
-   settings keep it. */
+   Each line is one setting of the lens: focal length in mm, f-number, and ten sigmas of a Gaussian blur in micrometres,
+   at equal steps from the optical centre to 21.635 mm. The line nearest to the shot counts. Settings that are saved
+   meanwhile keep them. */
 ZEL_API ZelError ZelSetCVXLensData(const void* data, uint32_t size);
 /* Mode 0x10001 develops RAW files for a service that goes on with them: with automatic white balance and the margins of
    the sensor, neither corrected, turned nor retouched, so what was covered can be seen. At full size it is a mosaic,
-   and for the newest cameras only. */
+   for the newest cameras only; smaller sizes all give half. */
 ZEL_API ZelError ZelSetCloudImageMode(ZelHandle info, uint32_t mode);
 
-/* ---- Arrays: they work without ZelInitializeSDK ------------------------------------------------------------------ */
+/* ---- Arrays: they work without ZelInitializeSDK, but for ZelRelease ---------------------------------------------- */
 
 /* Make an empty array. */
 ZEL_API ZelError ZelCreateNumberArray(ZelHandle* array);
