@@ -1423,8 +1423,8 @@ ZEL_API ZelError ZelCalculateLightingAssist(void);
 /* ---- Property ids ------------------------------------------------------------------------------------------------ */
 
 /* Flags that are added to an id to ask for another layer of the same setting. */
-#define kZelPropertyIDAtCaptureFlag 0x80000000u /* the value as captured by the camera */
-#define kZelPropertyIDSystemFlag 0x40000000u    /* a system-wide value */
+#define kZelPropertyIDAtCaptureFlag 0x80000000u /* the value without any edit, saved or not */
+#define kZelPropertyIDSystemFlag 0x40000000u    /* with kZelPropertyLooksetID only: the look of the camera */
 #define kZelPropertyIDForwardFlag 0x20000000u   /* the auxiliary container of a develop run */
 
 #ifdef __cplusplus
@@ -1441,8 +1441,8 @@ enum {
 
      Read a setting before you offer it: kZelError_NotSupported tells that this photo lacks it, now or always, and
      writing it may change nothing then. A few can be read where they do nothing, as automatic brightness in HDR mode:
-     each tells where it counts. Read it back after writing: a value that the photo cannot have is made one that it
-     can. */
+     each tells where it counts. Read it back after writing: the photo may have taken another value. Keep to the ranges:
+     they are not checked. */
 
   /* -- Geometry -- */
   /* To turn, straighten and crop: write kZelPropertyQuarterTurn and kZelPropertyFineRotation, read
@@ -1471,8 +1471,9 @@ enum {
   /* uint32_t: 1 full size (neutral), 2 scaled by 0.8125, 3 by 0.5; OR3 files that offer RAW sizes, not in HDR mode
      or with kZelPropertyShotSetting. */
   kZelPropertyRawSizeCode = 0x10400,
-  /* Four uint32_t: frame count, 0, last frame, selected frame. Read them, change the fourth, write them back; RAW
-     files with kZelPropertyIsMultiFrameRaw. */
+  /* Four uint32_t: frame count, 0, last frame and selected frame, counted from 0; RAW files with
+     kZelPropertyIsMultiFrameRaw. To change the fourth is an edit, which only ZelRevertRecipeItemToCaptured or an undo
+     takes back: look through the frames in a copy of the photo (ZelCopyObject). */
   kZelPropertyFrameSelection = 0x20C40,
 
   /* -- Light -- */
@@ -1490,7 +1491,8 @@ enum {
   kZelPropertyAutoBrightness = 0x20500,
   /* No setting: pass it to ZelSetupProcessParameter to brighten a RAW photo automatically. */
   kZelPropertyRawAutoBrightness = 0x20350,
-  /* int16_t, 0 to 4: lifts the dark tones by one of the built-in curves; neutral 0; some RAW files, not in HDR mode. */
+  /* int16_t, 0 to 4: brightens by one of the built-in curves, dark tones most, by up to 1.5 stops; neutral 0; some RAW
+     files, not in HDR mode. */
   kZelPropertyToneCurveRow = 0x20C41,
   /* uint32_t: 1 develops with a straight tone curve, much darker, and without shadow, highlight and the contrast of
      the look; neutral 0; RAW, not in HDR mode. In kZelLookset_Standard and sRGB twice the light is then twice the
@@ -1518,13 +1520,15 @@ enum {
   kZelPropertyTemperatureShift = 0x20106,
   /* double, -9 (magenta) to 9 (green) steps, in every mode; neutral 0; RAW. */
   kZelPropertyTintShift = 0x20105,
-  /* Two doubles: those two at once, temperature first. Recipes hold them singly. */
+  /* Two doubles: those two at once, temperature first. To revert, copy, compare or remove them, name the single
+     ones. */
   kZelPropertyWhiteBalanceShift = 0x20108,
 
   /* -- The look -- */
   /* Each look has its own values of this group, of shadow, highlight and linear tone, and of the amounts of sharpening:
      choose the look first. A change goes to all looks unless ZelSetSettingsPerLookset keeps them apart. Reverting one
-     of these values reverts all of them. Reverting an amount of sharpening reverts only the four amounts. */
+     of these values reverts all of them but the look, which goes back alone. Reverting an amount of sharpening reverts
+     only the four amounts, and reverting its mode these too. */
 
   /* uint32_t, a ZelLookset; neutral kZelLookset_Standard, at first kZelLookset_AsShot, of which
      kZelPropertyResolvedLooksetID tells the look; RAW. */
@@ -1553,15 +1557,16 @@ enum {
   kZelPropertySaturation = 0x20901,
   /* double, -30 to 30 degrees, above 0 from red towards yellow; neutral 0; all. */
   kZelPropertyHueRotation = 0x20900,
-  /* ZelHueAxisChange, hue -30 to 30, the others -10 to 10; neutral zeros; all. The hues of each in degrees: */
-  kZelPropertyColorAdjustRed = 0x20910,     /* 345 to 15 */
-  kZelPropertyColorAdjustOrange = 0x20911,  /* 15 to 45 */
-  kZelPropertyColorAdjustYellow = 0x20912,  /* 45 to 75 */
-  kZelPropertyColorAdjustGreen = 0x20913,   /* 75 to 165 */
-  kZelPropertyColorAdjustAqua = 0x20914,    /* 165 to 210 */
-  kZelPropertyColorAdjustBlue = 0x20915,    /* 210 to 255 */
-  kZelPropertyColorAdjustPurple = 0x20916,  /* 255 to 300 */
-  kZelPropertyColorAdjustMagenta = 0x20917, /* 300 to 345 */
+  /* ZelHueAxisChange, hue -30 to 30, the others -10 to 10; neutral zeros; all. Each acts most at one hue, in degrees,
+     and fades out up to those of its neighbours: */
+  kZelPropertyColorAdjustRed = 0x20910,     /* 0 */
+  kZelPropertyColorAdjustOrange = 0x20911,  /* 30 */
+  kZelPropertyColorAdjustYellow = 0x20912,  /* 60 */
+  kZelPropertyColorAdjustGreen = 0x20913,   /* 120 */
+  kZelPropertyColorAdjustAqua = 0x20914,    /* 187 */
+  kZelPropertyColorAdjustBlue = 0x20915,    /* 232 */
+  kZelPropertyColorAdjustPurple = 0x20916,  /* 277 */
+  kZelPropertyColorAdjustMagenta = 0x20917, /* 322 */
 
   /* -- Detail -- */
   /* uint32_t, switched, on at first. State 0 switches all sharpening off. The value chooses its kind: 0 sharpens the
@@ -1579,12 +1584,13 @@ enum {
   /* double, 0 to 10: weaker detail, such as noise, is not sharpened; neutral 0; RAW, in sharpness mode 1 above half
      size. */
   kZelPropertySharpnessThreshold = 0x2030A,
-  /* double, switched: switch either on, and only what is in focus is sharpened, as the camera's second photodiodes
-     tell; neutral off; RAW files with kZelPropertyHasDualPhotodiodeImage, above half size. */
+  /* double, switched: switch either on, and what is in focus gets sharper and the rest softer, as the camera's second
+     photodiodes tell; neutral off; RAW files with kZelPropertyHasDualPhotodiodeImage, above half size. */
   kZelPropertyDualPhotodiodeSharpening = 0x20B10,      /* -6 to 6 pixels: moves that focus; 0 at first */
-  kZelPropertyDualPhotodiodeSharpeningLevel = 0x20B12, /* 0 to 100: the strength; 5 at first */
+  kZelPropertyDualPhotodiodeSharpeningLevel = 0x20B12, /* 0 to 10: the strength; 5 at first */
   /* double, 0 to 20; neutral 0; all. One for grain, one for spots of colour. RAW data are filtered by the noise of
-     their ISO speed: 5 halves it. At half size and less they do nothing up to 3, 5 or 10, depending on the camera. */
+     their ISO speed: 5 halves it. RAW files at half size and less ignore both below 3, 5 or 10, depending on the
+     camera. */
   kZelPropertyLuminanceNoiseReduction = 0x20600,
   kZelPropertyChrominanceNoiseReduction = 0x20601,
   /* uint32_t, 1 to 5; switched on by ZelSetPropertyState; all, but not RAW files in HDR mode. */
@@ -1593,7 +1599,7 @@ enum {
   kZelPropertyDecodeOption = 0x20650,
 
   /* -- The lens -- */
-  /* Photos with kZelPropertyHasLensData have these, off at first:
+  /* Photos with kZelPropertyHasLensData have these; they start as the camera had them, mostly off:
 
        ZelSetPropertyState(photo, kZelPropertyDistortionCorrection, 1);
        ZelSetPropertyData(photo, kZelPropertyDistortionCorrection, 0, sizeof percent, &percent); */
@@ -1646,7 +1652,7 @@ enum {
   /* Group 6: uint32_t, 0 to 5 fifths, switched; neutral 0; 4 and on in a new group; all. */
   kZelPropertyPartAdjustmentMoireReduction = 0x20C30,
 
-  /* -- Others -- */
+  /* -- Others; most cannot be read before they are written -- */
   /* int32_t, 0 to 5 stars. Only HEIF files keep it; others lose it, though ZelCommitRecipe succeeds. It is not
      pasted. */
   kZelPropertyRating = 0x10100,
@@ -1663,11 +1669,13 @@ enum {
   /* Only for ZelSetSystemPropertyData: uint32_t, two numbers that the host keeps here. */
   kZelPropertyHostValue1 = 0x2F0090,
   kZelPropertyHostValue2 = 0x2F0091,
-  /* uint32_t: 1 offers only a few settings and passes over those stored in files; for the whole library
-     (ZelSetSystemPropertyData), and for one RAW photo. A save in this mode loses what was stored. */
+  /* uint32_t: 1 hides a few settings of RAW files, as HDR mode, retouching and most of the lens, and passes over what
+     is stored in files; for the whole library (ZelSetSystemPropertyData), and for one RAW photo. A save in this mode
+     loses what was stored. */
   kZelPropertySystemLimitedMode = 0x10FF2,
   kZelPropertyImageLimitedMode = 0x10FF3,
-  /* uint32_t: 1 develops the whole photo for each part, so that at 1:1 parts are equal to the whole; all. */
+  /* uint32_t: 1 develops the whole photo for each part, so that parts at 1:1 equal the whole; all. It is saved like an
+     edit: better give it to the request alone, as ZelCreateProcessImageInfo tells. */
   kZelPropertyDevelopWholeImage = 0x10255,
   /* The `mode` of ZelCanPasteRecipe. */
   kZelPropertyCopyStampHistory = 0xF0510,
@@ -1715,10 +1723,10 @@ enum {
   kZelPropertyDistortionMinimum = 0x30302,
   kZelPropertyDistortionMaximum = 0x30301,
 
-  kZelPropertyExposureBase = 0x1E0050, /* uint32_t: the middle of the RAW levels, for ZelCalculateRawHistogram */
-  kZelPropertyRunHDRInformation =
-      0x2E0FF0, /* 160 bytes, of a record in ZelProcessImageArrayWithImageArrayEx: at byte 16 the code (int32_t) and
-                   cd/m2 (float) of middle grey, then those of the peak, which is 65535 in a picture of light */
+  kZelPropertyExposureBase = 0x1E0050,      /* uint32_t: the middle of the RAW levels, for ZelCalculateRawHistogram */
+  kZelPropertyRunHDRInformation = 0x2E0FF0, /* 160 bytes, of a record in ZelProcessImageArrayWithImageArrayEx: at byte
+                                               16 the code (int32_t) and cd/m2 (float) of middle grey, or zeros, then
+                                               those of the peak, which is 65535 in a picture of light */
 
 /* ==== The engine's inner ids: a host seldom needs one =========================================================== */
 
