@@ -1472,8 +1472,9 @@ enum {
      or with kZelPropertyShotSetting. */
   kZelPropertyRawSizeCode = 0x10400,
   /* Four uint32_t: frame count, 0, last frame and selected frame, counted from 0; RAW files with
-     kZelPropertyIsMultiFrameRaw. To change the fourth is an edit, which only ZelRevertRecipeItemToCaptured or an undo
-     takes back: look through the frames in a copy of the photo (ZelCopyObject). */
+     kZelPropertyIsMultiFrameRaw. Read them, change the fourth, write them back. That is an edit, which only
+     ZelRevertRecipeItemToCaptured or an undo takes back: look through the frames in a copy of the photo
+     (ZelCopyObject). */
   kZelPropertyFrameSelection = 0x20C40,
 
   /* -- Light -- */
