@@ -15,11 +15,11 @@
  *
  * Sections of functions begin with how-tos: sliders, tiles at 1:1, undo, before and after, copying settings, two
  * programs on one photo, a click on grey, automatic brightness, retouching, exports, brackets, focus stacks. LIMITS.md
- * tells where that ends: what one sees, when, and what helps.
+ * tells the limits of the pictures: what one sees, when, and what helps.
  *
- * Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it with ZelRelease.
- * Functions that fill a recipe or an array do not empty it first: pass a new one each time. Arguments called "reserved"
- * are not used.
+ * Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it once, with
+ * ZelRelease. Functions that fill a recipe or an array do not empty it first: pass a new one each time. Arguments
+ * called "reserved" are not used.
  *
  * Threads. The library spreads its work over threads of its own; none of them runs between calls.
  * - Start and end the library while no other call is under way. Between the two any thread may call. Retain
@@ -31,6 +31,8 @@
  *   them. Set the progress callback of a photo before threads share it. A stream, an HDR server, a ZelFSHandler and
  *   the retouching of a photo serve one thread at a time.
  * - The progress of a develop is told on the thread that asked for it. Other callbacks may come on any thread.
+ * - Many photos: as many threads as processors, each with one photo at a time and ZelSetDevelopThreadCount 1.
+ * - Forked processes: see LIMITS.md.
  *
  * Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment; ZELCORE_DEBUG there makes it print
  * diagnostics.
@@ -68,7 +70,7 @@ typedef uint_least16_t ZelWChar;
 
 /* ---- Result codes ------------------------------------------------------------------------------------------------ */
 
-/* Every function answers one of these. */
+/* What functions answer; a callback of the host can bring in numbers of its own. */
 ZEL_RESULT_ENUM(ZelError){
     kZelError_None = 0,                 /* success */
     kZelError_NotProvided = 1,          /* the operation is not provided */
@@ -86,7 +88,7 @@ ZEL_RESULT_ENUM(ZelError){
     kZelError_FileNotFound = 34,        /* file not found */
     kZelError_NeedsFile = 35,           /* RAW data in a TIFF file are developed from a file stream only */
     kZelError_ReadPastEnd = 39,         /* a read asked for more than the stream holds, or stored text does not parse */
-    kZelError_WriteFailed = 40,         /* a write failed or was short, or data are too large to write */
+    kZelError_WriteFailed = 40,         /* a write failed or is too large, or a HEIF file is open or write-protected */
     kZelError_AccessDenied = 41,        /* access denied or medium write-protected */
     kZelError_DiskFull = 42,            /* not enough disk space to store settings in an image file */
     kZelError_AlreadyExists = 43,       /* the file or folder already exists */
@@ -103,7 +105,7 @@ ZEL_RESULT_ENUM(ZelError){
     kZelError_IndexOutOfRange = 99,     /* an index out of range */
     kZelError_SizeMismatch = 100,       /* a buffer size does not match the data */
     kZelError_StreamNotOpen = 161,      /* the stream is not open */
-    kZelError_OpenFailed = 163,         /* opening a file failed */
+    kZelError_OpenFailed = 163,         /* opening a file failed, mostly as its folder is missing */
     kZelError_SeekFailed = 165,         /* a seek beyond the end or with an unlisted origin */
     kZelError_PositionFailed = 166,     /* the position query failed */
     kZelError_NoBuffer = 167,           /* a memory stream without a buffer */
@@ -118,7 +120,7 @@ ZEL_RESULT_ENUM(ZelError){
 /* An object of the engine as it crosses this interface. */
 typedef struct __ZelObject* ZelHandle;
 
-/* What kind of object a handle is. */
+/* The kinds of objects, as a monitoring module gets them. */
 ZEL_ENUM(ZelObjectType){kZelObjectType_Object = 0xF000,
                         kZelObjectType_Stream = 0xF001,
                         kZelObjectType_Data = 0xF002,
@@ -188,16 +190,15 @@ typedef struct tagZelRational {
   int32_t numerator, denominator;
 } tagZelRational;
 
-/* An autofocus frame as the camera stored it. */
+/* Nine numbers for the host's own use; no photo gives any. */
 typedef struct tagZelAFFrame {
   uint32_t words[9];
 } tagZelAFFrame;
 
-/* A face that was found in a picture. */
 typedef struct ZelFaceInfo {
   uint32_t word0;
-  tagZelPoint corners[4];
-  uint32_t word36;                  /* the turn of the face in degrees, signed: 0, 45, 90, -45 or -90 */
+  tagZelPoint corners[4];           /* top left, top right, bottom left, bottom right */
+  uint32_t word36;                  /* its turn: 0, 45, 90, -45 or -90; above 0 its left half counts, below the right */
   uint32_t score;                   /* faces below 500 do not count */
   uint32_t spaceWidth, spaceHeight; /* the size to which the corners belong; only dust deletion looks at it */
 } ZelFaceInfo;
@@ -218,15 +219,15 @@ typedef int32_t kZelImageSrc;
 /* The kind of work. Those with "two levels" need kZelProcessLV_1st and then kZelProcessLV_2nd, as "Sliders" shows it;
    the others take kZelProcessLV_All. */
 ZEL_ENUM(kZelProcessSequenceType){
-    kZelProcessSequenceType_Normal = 0,      /* a finished picture */
-    kZelProcessSequenceType_Decode = 1,      /* the picture as it lies in the file, without any setting */
-    kZelProcessSequenceType_CVX = 2,         /* restores a decoded input; else there is none */
-    kZelProcessSequenceType_FastPreview = 3, /* for sliders; two levels */
-    kZelProcessSequenceType_LensPreview = 4,
+    kZelProcessSequenceType_Normal = 0,       /* a finished picture */
+    kZelProcessSequenceType_Decode = 1,       /* the picture as it lies in the file, without any setting */
+    kZelProcessSequenceType_CVX = 2,          /* restores a decoded input; else there is none */
+    kZelProcessSequenceType_FastPreview = 3,  /* for sliders; two levels */
+    kZelProcessSequenceType_LensPreview = 4,  /* not provided */
     kZelProcessSequenceType_CopyStamp = 5,    /* for retouching; two levels */
     kZelProcessSequenceType_RGBHistogram = 6, /* not supported: count the pixels of a preview */
-    kZelProcessSequenceType_RAWHistogram = 7,
-    kZelProcessSequenceType_RGBClick = 8, /* without the host's curves and colours, for ZelGetClickRGBGammaRecipe */
+    kZelProcessSequenceType_RAWHistogram = 7, /* take ZelCalculateRawHistogram */
+    kZelProcessSequenceType_RGBClick = 8, /* without the host's curves and colours, for a click on grey; two levels */
     kZelProcessSequenceType_PrepareHilightShadowParameter = 9, /* no picture */
     kZelProcessSequenceType_FastPreviewForPrint = 10,          /* closer to the finished picture; two levels */
     kZelProcessSequenceType_FastHalfPreviewForPrint = 11,      /* this and the next from half the size; two levels */
@@ -296,10 +297,11 @@ ZEL_ENUM(ZelChannel){kZelChannel_Red = 6,     kZelChannel_Green = 7, kZelChannel
                      kZelChannel_First = 9, /* of kZelColorModel_Three; the fourth one of kZelColorModel_RGBPlus */
                      kZelChannel_Second = 10, kZelChannel_Third = 11};
 
-/* Layouts in which pixels come in and go out, row after row. */
+/* Layouts in which pixels come in and go out, row after row. Of a colour picture Mono gives one channel, not its
+   grey. */
 ZEL_ENUM(ZelImageType){
     kZelImageType_Mosaic16 = 1, kZelImageType_RGB8 = 9,          kZelImageType_RGB16 = 10,
-    kZelImageType_BGR16 = 11,   kZelImageType_BGR8BottomUp = 12, /* the last row comes first */
+    kZelImageType_BGR16 = 11,   kZelImageType_BGR8BottomUp = 12, /* goes out last row first, comes in as BGR8 */
     kZelImageType_BGR8 = 13,    kZelImageType_RGBPlus16 = 30,    /* with a fourth channel; it only goes out */
     kZelImageType_Mono8 = 31,   kZelImageType_Mono16 = 32};
 
@@ -318,7 +320,7 @@ ZEL_ENUM(ZelEncodeFormat){kZelEncodeFormat_JPEG = 1, kZelEncodeFormat_TIFF = 16,
    white take kZelLookset_Monochrome. */
 ZEL_ENUM(ZelLookset){
     kZelLookset_User1 = 33, /* the three slots that a camera's owner fills; a photo has only the one that it was shot
-                               with; others get the look on which that builds */
+                               with: writing another changes nothing, and a paste gives the look on which it builds */
     kZelLookset_User2 = 34,
     kZelLookset_User3 = 35,
     kZelLookset_Standard = 129, /* the colours of the scene */
@@ -328,7 +330,7 @@ ZEL_ENUM(ZelLookset){
     kZelLookset_Exact = 133, /* as standard, with less sharpening */
     kZelLookset_Monochrome = 134,
     kZelLookset_135 = 135,    /* as standard; only where ZelGetAdditionalLooksetArray lists it */
-    kZelLookset_Fine = 136,   /* this too */
+    kZelLookset_Fine = 136,   /* only where that lists it */
     kZelLookset_AsShot = 240, /* also when copied: each photo has that of its own shot */
     kZelLookset_Custom = 255, /* from ZelSetLooksetFile */
 };
@@ -362,7 +364,6 @@ ZEL_ENUM(ZelPropertyGroup){kZelPropertyGroup_Exposure = 1,        kZelPropertyGr
                            kZelPropertyGroup_ToneCurveRow = 18,   kZelPropertyGroup_EmbeddedRecipe = 19,
                            kZelPropertyGroup_ShotSetting = 20};
 
-/* The number of a property. */
 typedef uint32_t ZelPropertyID;
 
 /* ---- Records and callbacks of single functions ------------------------------------------------------------------- */
@@ -375,8 +376,8 @@ typedef struct ZelImageInfo {
 /* What ZelGetImageDetailInformation tells about a picture. */
 typedef struct ZelImageDetail {
   uint32_t headerWord;
-  uint32_t colorSpace; /* ZelColorSpace */
-  uint32_t valueF0300; /* the value of property 0xF0300 */
+  uint32_t colorSpace; /* ZelColorSpace; HDR pictures tell sRGB too */
+  uint32_t valueF0300;
   uint32_t width, height;
   int32_t validX, validY; /* the part of the picture that counts */
   uint32_t validWidth, validHeight;
@@ -392,8 +393,8 @@ typedef struct ZelImageDetail {
   uint32_t reserved[28];
 } ZelImageDetail;
 
-/* A tone curve on a scale from 0 to 255. Left of its first point and right of its last one it is flat: to stretch faded
-   tones to black and white, move these two inwards. Leave the four limits alone: they belong to the sliders of the
+/* A tone curve on a scale from 0 to 255. Left of its first point and right of its last one it is flat: to give faded
+   tones their full range, move these two inwards. Leave the four limits alone: they belong to the sliders of the
    curve. */
 typedef struct ZelToneCurvePoint {
   uint32_t x, y;
@@ -402,8 +403,8 @@ typedef struct ZelToneCurve {
   uint32_t bitDepth; /* 8 */
   uint32_t inputMin, inputMax;
   uint32_t outputMin, outputMax;
-  uint32_t pointCount; /* 2 to 10; of more only the first 9 and the last count */
-  ZelToneCurvePoint points[16];
+  uint32_t pointCount;          /* 2 to 10; of more only the first 9 and the last count */
+  ZelToneCurvePoint points[16]; /* from left to right, each at an x of its own */
 } ZelToneCurve;
 
 /* The value of kZelPropertyToneCurveSet. Read it, change its curves, write it back. The master curve comes first. */
@@ -507,8 +508,8 @@ typedef struct ZelRawMovieParam {
                            that is 0, the new differences */
   void* presetGrid;     /* the same of a preset that is stored in the file or comes from the host; it comes second */
   uint16_t* highlightSuppression[2]; /* 256 entries for each difference; both or none */
-  void* lensTables[3];  /* distortion, vignetting, chromatic aberration */
-  void* userCurves[4];  /* master, red, green, blue */
+  void* lensTables[3];  /* distortion, vignetting, chromatic aberration: int32_t, as src/lens/coefficients.h tells */
+  void* userCurves[4];  /* master, red, green, blue: 65536 int32_t each, from and to 16 bits */
   void* adjustmentGrid; /* the same of the colour adjustments */
 } ZelRawMovieParam;
 /* clang-format on */
@@ -536,8 +537,9 @@ typedef void (*ZelFunction)(void);
    when it runs already, kZelError_ModuleMissing or kZelError_DataMissing when a module is missing that belongs beside
    it. */
 ZEL_API ZelError ZelInitializeSDK(void);
-/* Ends the library; release all objects first. What was set for the whole library is forgotten, but for the commit
-   mode, ZelSetSettingsPerLookset, kZelPropertyUseGPU, kZelPropertyWorkerCount, kZelPropertyHostValue1 and 2. */
+/* Ends the library; release all objects first, or their memory stays taken. What was set for the whole library is
+   forgotten, but for the commit mode, ZelSetSettingsPerLookset, kZelPropertyUseGPU, kZelPropertyWorkerCount,
+   kZelPropertyHostValue1 and 2. */
 ZEL_API ZelError ZelTerminateSDK(void);
 /* As ZelInitializeSDK. Flag 1 reports every object to the monitoring module, when the host has loaded one. */
 ZEL_API ZelError ZelInitializeSDK2(uint32_t flags);
