@@ -567,19 +567,21 @@ ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 /* Adds the settings of the whole library to a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
 /* Sets the settings with which photos start from now on, and to which a revert takes them; what is saved in a photo
-   goes before them. What belongs to one shot or look stays out. The first recipe decides whether they count for RAW
-   files or for the others; then one of the other kind answers kZelError_NotCompatible. */
+   goes before them. What belongs to one shot stays out, as its crop and HDR mode. From the first recipe of a photo on
+   (ZelGetFullRecipe), until ZelTerminateSDK, they count for its kind only, RAW files or the others, and one of the
+   other kind answers kZelError_NotCompatible. Before that, a recipe that the host has written itself counts for all
+   files, but not its values of a look, as shadow. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder in which commit mode 1 keeps settings. While there is none, saving fails. The library deletes
    nothing there. */
 ZEL_API ZelError ZelSetSystemTemporaryPath(const ZelWChar* path);
-/* Chooses where settings are stored and read: 0 in the file of the photo, 1 in the folder of ZelSetSystemTemporaryPath,
-   for photos on protected cards, and others that must not change. Choose both at each start, before photos are opened,
-   and take a folder that lasts. It goes by paths: a moved photo has no settings there, and another one at its old path
-   gets them. */
+/* Chooses where settings lie: 0 in the file of the photo, 1 in the folder of ZelSetSystemTemporaryPath, for photos that
+   must not change. Neither place shows what was saved in the other. Choose both at each start, before photos are
+   opened, and take a folder that lasts. It goes by paths: a moved photo has no settings there, and another one at its
+   old path gets them. */
 ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
-/* Fills two arrays with the looks that a photo offers beyond the standard ones: their names, which are empty for those
-   that ZelLookset names, and their ids. */
+/* Fills two arrays with the looks that a RAW photo offers beyond the standard ones: their names, which are empty for
+   those that ZelLookset names, and their ids. Other files can get entries too, which do nothing there. */
 ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
 /* Gives a RAW photo a look from a file named ".pf2" or ".pf3" (else kZelError_NullPointer); kZelLookset_Custom then
    chooses it. The photo keeps what was in the file. A develop answers kZelError_NotSupported in a colour space for
@@ -602,7 +604,7 @@ ZEL_API ZelError ZelRefreshEachResourceData(ZelHandle imageServer);
 ZEL_API ZelError ZelSetDDDLogFileOutputFolderpath(const ZelWChar* path);
 /* For work on the engine itself: ARCHITECTURE.md tells the modes. An empty path switches off. */
 ZEL_API ZelError ZelSetImageLogInfo(uint32_t mode, const ZelWChar* path);
-/* Switches the log of develop parameters on and names its folder. */
+/* Names a folder for the tables of vignetting correction and automatic brightness. */
 ZEL_API ZelError ZelSetImageParameterLogFolder(uint32_t reserved, const ZelWChar* path);
 
 /* ---- Properties and streams -------------------------------------------------------------------------------------- */
@@ -626,7 +628,7 @@ ZEL_API ZelError ZelCreateFileStream(const ZelWChar* path, ZelFileCreation creat
 /* Makes a stream on the host's own memory, which must outlive it and all photos that are opened from it. Photos there
    lack saved settings, and HEIF files do not open: LIMITS.md tells a way round. */
 ZEL_API ZelError ZelCreateMemoryStreamFromPointer(void* buffer, uint32_t size, ZelHandle* stream);
-/* Makes a stream in memory that grows when written to. */
+/* Makes a stream in memory, of `size` bytes at first (pass 0), that grows when written to. */
 ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
 /* Answers the memory of a memory stream, or the path object of a file stream. */
 ZEL_API ZelError ZelGetPointer(ZelHandle stream, void** pointer);
@@ -656,8 +658,9 @@ ZEL_API ZelError ZelClose(ZelHandle stream);
 ZEL_API ZelError ZelGetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t* state);
 /* Switches a property on or off and keeps its value. Only settings that are called "switched" below heed it. */
 ZEL_API ZelError ZelSetPropertyState(ZelHandle object, ZelPropertyID id, uint32_t state);
-/* Tells whether a property is as the camera left it; for a correction of the lens, whether that is off. It always tells
-   1 for stamps, the subject distance, the distortion mode and the shifts of red and blue. */
+/* Tells whether a property has the value to which ZelRevertRecipeToCaptured takes it; for a correction of the lens,
+   whether that is off. It always tells 1 for stamps, the subject distance, the distortion mode and the shifts of red
+   and blue. */
 ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, uint32_t* flag);
 
 /* ---- Settings of one request, caches and GPU --------------------------------------------------------------------- */
@@ -665,8 +668,8 @@ ZEL_API ZelError ZelIsPropertyDefaultValue(ZelHandle object, ZelPropertyID id, u
 /* Makes the settings of one request. To develop one picture with other photo settings, fill a recipe by
    ZelGetFullRecipe, change it, and give it to the request by ZelReplaceRecipe: the photo keeps its own. */
 ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
-/* Drops what a photo keeps for later requests; `mode` is what may stay, as in ZelSetMemoryCacheLevel. The process keeps
-   up to 1 GB of free memory for later develops. */
+/* Drops what a photo keeps for later requests; `mode` is what may stay, as in ZelSetMemoryCacheLevel. Mode 0 also gives
+   back the memory that the process keeps for later develops, up to 1 GB: call it before you release the last photo. */
 ZEL_API ZelError ZelReleaseCache(ZelHandle imageServer, uint32_t mode);
 /* Sets the priority of the work: 1 to 7, 4 is normal. */
 ZEL_API ZelError ZelSetDevelopThreadPriority(ZelHandle info, uint32_t priority);
@@ -719,7 +722,10 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
    These settings need a new first level: noise reduction, the corrections of the lens, kZelPropertyAutoBrightness,
    kZelPropertyHDRMode, kZelPropertyRawSizeCode, kZelPropertyFrameSelection, kZelPropertyToneCurveRow and
    kZelPropertyDecodeOption. So do exposure, white balance and linear tone while kZelPropertyAutoBrightness is on or
-   kZelPropertyToneCurveRow is not 0, and white balance always with kZelProcessSequenceType_FastPreviewForPrint.
+   kZelPropertyToneCurveRow is not 0, and white balance always with the two previews for print.
+
+   Where another thread makes the pictures, give it a copy of the photo for each (ZelCopyObject): the user changes
+   settings between its calls.
 
    Sliders while zoomed in: a first level of the visible part is enough. Its rectangle, unlike all others, is in pixels
    of the photo as recorded: pass what ZelConvertRecipeRectToAtCaptureRect answers for the part, rounded outwards and
@@ -735,8 +741,8 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
 
    Tiles at 1:1. Develop each tile by itself, by ZelProcessImageEx with kZelProcessSequenceType_Normal: `rect` in pixels
    of the whole photo, zeros as `size`. Ask for one pixel more on each side, but not beyond the photo, and cut it off
-   with ZelPartialImage: else seams can show in JPEG files and sharpened photos. While moire is reduced, tiles join only
-   with kZelPropertyDevelopWholeImage, which develops the whole photo for each. */
+   with ZelPartialImage: else seams can show in JPEG files and sharpened photos. While moire is reduced, or colour noise
+   outside RAW files, tiles join only with kZelPropertyDevelopWholeImage. */
 
 /* Opens the photo in a stream, and keeps a stream of its own: release this one. The file is open only during calls, and
    only a save changes it. To learn at once whether it is a photo, read kZelPropertyTrimmedSize; LIMITS.md tells what
@@ -806,14 +812,14 @@ ZEL_API ZelError ZelProcessImageArrayWithImageArrayEx(ZelHandle imageServer, Zel
                                                       tagZelRect rect, tagZelSize size, ZelHandle info,
                                                       ZelHandle* images);
 /* Copies a picture that lies in the file, byte for byte, to the start of a stream: 0 the main one, 1 to 3 smaller ones
-   (2: the preview). For a gallery see "Thumbnails". */
+   (2: the preview of a RAW file). For a gallery see "Thumbnails". */
 ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelHandle stream);
 
 /* ---- Recipes ----------------------------------------------------------------------------------------------------- */
 
-/* Undo and redo. Keep the settings in a new recipe before each change, of which a drag is one, and once more before the
-   first undo, for redo (ZelGetFullRecipe); ZelReplaceRecipe gives any of them back to the photo, also after a save.
-   Strokes of an open retouching mode have ZelUndoCopyStamp.
+/* Undo and redo. Keep the settings in a new recipe before each change (a whole drag of a slider is one), and once more
+   before the first undo, for redo (ZelGetFullRecipe); ZelReplaceRecipe gives any of them back to the photo, also after
+   a save. Strokes of an open retouching mode have ZelUndoCopyStamp.
 
    Before and after. Copy the photo (ZelCopyObject), and take the copy back to how it was shot
    (ZelRevertRecipeToCaptured). For the same crop, merge these settings of the photo into the copy (ZelGetPartialRecipe,
@@ -848,12 +854,12 @@ ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
 /* Writes an object to a stream: a recipe becomes a preset file, or bytes for a database. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
-/* Reads it back into a new object of its kind. */
+/* Reads it back, from where the stream stands, into a new object of its kind. */
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
-/* Gives a photo settings that were copied from another one, and leaves out what it cannot have. A recipe with
-   kZelPropertyGroup_Retouching replaces that of the photo, also by none, so what was covered shows again; one without
-   the group leaves it alone. kZelError_NotCompatible, and no change: one is a RAW file and the other not, or their HDR
-   modes differ. */
+/* Gives a photo settings that were copied from another one. What it cannot have stays out without a code, and a missing
+   look takes its values with it, as shadow and sharpening: read them back. kZelPropertyGroup_Retouching replaces the
+   stamps of the photo, also by none, so what was covered shows again. kZelError_NotCompatible, and no change: one is a
+   RAW file and the other not, or their HDR modes differ. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces the unsaved edits of a photo, or all settings of another recipe or of one request. What the recipe does not
    hold goes back to its last saved value. */
@@ -874,25 +880,24 @@ ZEL_API ZelError ZelGetRecipePropertyCount(ZelHandle recipe, uint32_t* count);
 ZEL_API ZelError ZelGetRecipePropertyID(ZelHandle recipe, uint32_t index, ZelPropertyID* id);
 /* As ZelGetMemoryRecipe, with the values that were worked out from them. */
 ZEL_API ZelError ZelGetMemoryRecipeWithSetup(ZelHandle imageServer, ZelHandle recipe);
-/* As ZelGetFullRecipe, without what the host has changed. */
+/* As ZelGetFullRecipe, without the unsaved edits. */
 ZEL_API ZelError ZelGetFullRecipeWithoutMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Fills a recipe with the settings that a photo has from its camera. */
+/* Fills a recipe with the settings of the camera, without the noise reduction of newer ones. */
 ZEL_API ZelError ZelGetDefaultRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Resets all settings to those of the camera. */
+/* Resets all settings, saved ones too, to those of the camera, or of ZelSetSystemRecipe where that has set some. */
 ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
-/* Resets one setting to that of the camera. A setting of the look takes others of the look along: to reset it alone,
-   read its value at capture (kZelPropertyIDAtCaptureFlag) and write that. The tone curves take their two sliders
-   along. */
+/* Resets one setting in the same way. A setting of the look takes others of the look along: to reset it alone, do this
+   in a copy (ZelCopyObject) and write the value from there. The tone curves take their two sliders along. */
 ZEL_API ZelError ZelRevertRecipeItemToCaptured(ZelHandle imageServer, ZelPropertyID id);
 /* Drops the unsaved edits of a photo, and reads the settings in its file again. */
 ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether the photo has edits that ZelCommitRecipe would store: 1 after any change since it was opened or saved,
    even one that was taken back by hand. ZelIsRecipeModifiedEx tells of saved ones too. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
-/* Stores all settings of a photo at the end of its file, whose pixels stay as they are; without new edits it does
-   nothing. Where power fails the old settings stay, or the new ones are there. For files that cannot or must not change
-   see ZelSetSystemRecipeCommitMode. kZelError_SharingViolation, for HEIF files kZelError_WriteFailed: the file is still
-   open, mostly in a stream of your own: ZelClose that. */
+/* Stores all settings of a photo at the end of its file, whose pixels stay as they are; without an edit or a revert it
+   does nothing. Where power fails the old settings stay, or the new ones are there. For files that cannot or must not
+   change see ZelSetSystemRecipeCommitMode. kZelError_SharingViolation, for HEIF files kZelError_WriteFailed: the file
+   is still open, mostly in a stream of your own: ZelClose that. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has read and worked out to another image server of the same, unchanged file. That is not
    checked. */
@@ -903,10 +908,11 @@ ZEL_API ZelError ZelRevertRecipeItemOfSizeToCaptured(ZelHandle imageServer);
 /* Tells whether the JPEG in the file can be shown in the place of a develop: 1 for files of newer cameras with a large
    preview, while nothing was edited. */
 ZEL_API ZelError ZelCanUseEmbeddedJpegForPreview(ZelHandle imageServer, uint32_t* flag);
-/* Mode 1 is ZelIsRecipeModified; any other tells whether the settings, saved or not, differ from the camera's. */
+/* Mode 1 is ZelIsRecipeModified; any other tells whether a revert would change settings of the picture, saved or not. A
+   crop that was drawn back to the whole photo by hand still counts, kZelPropertyDecodeOption never. */
 ZEL_API ZelError ZelIsRecipeModifiedEx(ZelHandle imageServer, uint32_t mode, uint32_t* flag);
-/* Appends the ids of the settings that both recipes have and that differ to a number array. It passes over
-   retouching. */
+/* Appends the ids of the settings that both recipes have and that differ to a number array. Of retouching it sees only
+   whether there is any. */
 ZEL_API ZelError ZelCompareRecipes(ZelHandle recipe, ZelHandle other, uint32_t reserved, ZelHandle ids);
 /* Does nothing and answers 0. */
 ZEL_API ZelError ZelRemoveCopyProhibitionPropertyArray(ZelHandle object);
