@@ -13,9 +13,53 @@
  *   ZelCommitRecipe                                       store the settings in the file, behind its pixels
  *   ZelRelease, ZelTerminateSDK
  *
- * Sections of functions begin with how-tos: sliders, tiles at 1:1, undo, before and after, copying settings, two
- * programs on one photo, a click on grey, automatic brightness, retouching, exports, brackets, focus stacks. LIMITS.md
- * tells the limits of the pictures: what one sees, when, and what helps.
+ * Where the answers stand. Names in quotes are titles: those of how-tos begin a comment before the functions.
+ *
+ *   first program, installing                   README.md
+ *   gallery, grid, contact sheet                "Thumbnails"
+ *   live preview, lag, fit to the window        "Sliders"
+ *   zoom, 100 percent, pan                      "Tiles at 1:1", "Sliders while zoomed in"
+ *   histogram                                   kZelProcessSequenceType_RGBHistogram, ZelCalculateRawHistogram
+ *   overexposed places, clipping, zebra         ZelApplyWarningColorToImage
+ *   history of edits                            "Undo and redo"
+ *   comparison with the original                "Before and after"
+ *   reset, start over                           ZelRevertRecipeToCaptured
+ *   unsaved changes                             ZelIsRecipeModified
+ *   presets, the same edit for many photos      "Copying settings"
+ *   read-only photos, sidecar files             ZelSetSystemRecipeCommitMode
+ *   horizon, straighten, crop, aspect ratio     "Geometry"
+ *   too dark, too bright, backlight, sky        "Light"
+ *   auto enhance                                "Automatic brightness"
+ *   colour cast, eyedropper, grey card          "A click on grey"
+ *   black and white, sepia                      kZelLookset_Monochrome; LIMITS.md, "Colours"
+ *   film look, LUT                              ZelSetLooksetFile
+ *   single colours, skin                        kZelPropertyColorAdjustRed
+ *   purple edges, dark corners, bent lines      "The lens"
+ *   grain, high ISO                             kZelPropertyLuminanceNoiseReduction
+ *   lighten a face, local, brush, mask          "Local adjustments"
+ *   spots, blemishes, clone, heal               "Retouching"
+ *   red eyes, number plate                      LIMITS.md, "Retouching"
+ *   burst, frames of one RAW file               kZelPropertyFrameSelection
+ *   bracket, exposure series                    "A bracket"
+ *   focus series, macro                         "Focus stacking"
+ *   blend two photos                            ZelExpComposite
+ *   HDR display                                 kZelPropertyHDRMode
+ *   resize, web, quality, file size             "An export"
+ *   JPEG in memory, upload                      ZelEncodeImage
+ *   photo in memory, download, archive          ZelCreateMemoryStreamFromPointer
+ *   watermark, logo, pixels, bitmap             ZelGetImageBufferPointer, ZelOutputImageToStream, ZelMergeImage
+ *   monitor, colour profile, print, soft proof  ZelApplyMonitorProfile, ZelApplySimulationProfile
+ *   EXIF, date, camera, width and height        "What a host reads about a photo"
+ *   stars, keywords, GPS                        LIMITS.md, "Files that others use too"
+ *   progress bar, cancel                        ZelSetProgressCallback
+ *   batch, many photos, background              "Threads"
+ *   memory, size limits, megapixels, speed      ZelReleaseCache; LIMITS.md, "Size, memory and time"
+ *   error texts                                 ZelError; WhyNotRead in examples/develop/unread_files.cpp
+ *   phone, HEIF, PNG, damaged files             LIMITS.md, "Photos that do not open or develop"
+ *   file in use, other programs                 "Two programs on one photo"; LIMITS.md, "Files that others use too"
+ *   mirror, perspective, panorama               README.md, "What it does not do"
+ *
+ * LIMITS.md tells the limits of the pictures: what one sees, when, and what helps.
  *
  * Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it once, with
  * ZelRelease. Functions that fill a recipe or an array do not empty it first: pass a new one each time. Arguments
