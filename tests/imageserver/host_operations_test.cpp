@@ -182,6 +182,18 @@ TEST(Geometry, KeepsTrimmingOnAStraightenedPicture) {
   EXPECT_GE(moved.x, 0);
   EXPECT_LE(moved.x + moved.width, width);
   EXPECT_LT(cut.width, moved.width);
+  for (const tagZelRect& pulled : {tagZelRect{0, 0, width, height},
+                                   {width / 2, height / 2, width / 2, height / 4},
+                                   {width / 3, -5, width / 3, height / 2},
+                                   {width - 3, 0, 3, 3}}) {
+    tagZelRect frame = pulled;
+    EXPECT_EQ(CropRotateAdjustWH(*photo, &frame), kZelError_None);
+    for (const int32_t x : {frame.x, frame.x + frame.width - 1})
+      for (const int32_t y : {frame.y, frame.y + frame.height - 1}) {
+        EXPECT_EQ(CropRotateCheckPosition(*photo, {x, y}, &inside), kZelError_None);
+        EXPECT_EQ(inside, 1u) << pulled.x << ", " << pulled.y << ": " << x << ", " << y;
+      }
+  }
 
   const tagZelFPoint captured{20, 30};
   tagZelFPoint developed{}, back{};

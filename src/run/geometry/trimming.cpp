@@ -62,6 +62,8 @@ class Straightened {
   Straightened(tagZelSize picture, tagZelSize frame, double angle)
       : half_{picture.width / 2.0 + kHair, picture.height / 2.0 + kHair}, frame_(frame), angle_(angle) {}
 
+  bool Holds(const tagZelRect& rect) const { return Share(CentreOf(rect), HalfOf(rect)) >= 1; }
+
   // Shrinks a rectangle that outgrows the frame on two opposite sides about its centre, in its own shape. One with a
   // side of more than twice the size asks for all there is, and one that leaves the frame on one side only keeps its
   // other sides: both stay.
@@ -89,7 +91,7 @@ class Straightened {
   // half sides. A second call changes nothing.
   tagZelRect Shrink(const tagZelRect& rect, const tagZelFPoint& least) const {
     tagZelFPoint half = HalfOf(rect);
-    if (half.x >= least.x - 1 && half.y >= least.y - 1 && Share(CentreOf(rect), half) >= 1) return rect;
+    if (half.x >= least.x - 1 && half.y >= least.y - 1 && Holds(rect)) return rect;
     const tagZelFPoint centre = Moved(CentreOf(rect), least);
     for (int pass = 0; pass < 16; ++pass) {  // of a narrow rectangle only the long side shrinks in the end
       half = {std::max(half.x, least.x), std::max(half.y, least.y)};
@@ -98,7 +100,7 @@ class Straightened {
     }
     const double x = frame_.width / 2.0 + centre.x, y = frame_.height / 2.0 + centre.y;
     const tagZelRect nearest{Rounded(x - half.x), Rounded(y - half.y), Rounded(2 * half.x), Rounded(2 * half.y)};
-    if (Share(CentreOf(nearest), HalfOf(nearest)) >= 1) return nearest;
+    if (Holds(nearest)) return nearest;
     const int32_t left = ToInt(std::ceil(x - half.x)), top = ToInt(std::ceil(y - half.y));
     return {left, top, std::max(ToInt(std::floor(x + half.x)) - left, 1),
             std::max(ToInt(std::floor(y + half.y)) - top, 1)};
@@ -245,8 +247,10 @@ ZelError ZelFitTrimRectToRotatedImage(ICZelPropertyContainer* settings, CZelProc
   RotateQuadBoundingBox(corner, {0, 0}, angle, back, &box);
   double left = frameX, top = frameY;
   for (const auto& c : back) left = std::min(left, c.x), top = std::min(top, c.y);
-  *result = {std::max(Rounded(frameX + left), 0), std::max(Rounded(frameY + top), 0), Rounded(box.width),
-             Rounded(box.height)};
+  const tagZelRect cut{std::max(Rounded(frameX + left), 0), std::max(Rounded(frameY + top), 0), Rounded(box.width),
+                       Rounded(box.height)};
+  const Straightened picture(size, record.rotatedSize, angle);
+  *result = picture.Holds(cut) ? cut : picture.Shrink(cut, LeastHalfSize(*settings));
   return kZelError_None;
 }
 

@@ -16,7 +16,7 @@ bool ZelSwapAspectForRotation(int32_t newOrientation, int32_t oldOrientation, ui
 ZelError ZelRescaleGeometryParam(tagZelSize size, ZelGeometryParam* record);
 // Brings the rectangle of a record onto the picture as that was turned for it. One that lies there stays as it is.
 ZelError ZelFitCommittedTrimRect(ICZelPropertyContainer& settings, CZelProcessData* process, ZelGeometryParam* record);
-// The same for a rectangle that a host drags. `limit` cuts it where it would else be moved; corners may stay outside.
+// The same for a rectangle that a host drags. `limit` makes it smaller where it would else be moved.
 ZelError ZelFitTrimRectToRotatedImage(ICZelPropertyContainer* settings, CZelProcessData* process,
                                       const ZelGeometryParam& record, tagZelRect* result, bool limit);
 // The rectangle that trims the picture now: the committed one, or the largest of the wanted shape.
