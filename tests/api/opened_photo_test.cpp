@@ -215,7 +215,7 @@ TEST_F(OpenedPhotos, PreviewsOfAnUprightPhotoShowEachPlaceWhereItIs) {
   }
 }
 
-// They are as recorded, also when they are reduced once they are finished.
+// They are as recorded, also when they are reduced once they are finished, and whichever way round they are asked for.
 TEST_F(OpenedPhotos, FirstLevelsForRetouchingOfAnUprightPhotoKeepTheirShape) {
   const OpenedPhoto photo(Jpeg());
   ASSERT_EQ(Set(photo.server, kZelPropertyOrientation, 90u), kZelError_None);
@@ -223,22 +223,31 @@ TEST_F(OpenedPhotos, FirstLevelsForRetouchingOfAnUprightPhotoKeepTheirShape) {
   ASSERT_EQ(ZelCreateProcessImageInfo(&info), kZelError_None);
   ASSERT_EQ(ZelSetImageReductionMode(info, 1), kZelError_None);
   for (const auto sequence : {kZelProcessSequenceType_CopyStamp, kZelProcessSequenceType_PartAdjustment})
-    for (const uint32_t divisor : {1u, 2u}) {
-      SCOPED_TRACE(testing::Message() << sequence << " at 1/" << divisor);
-      const tagZelSize size{kHeight / divisor, kWidth / divisor};
-      const auto first = photo.Develop(size, info, nullptr, sequence, kZelProcessLV_1st), whole = photo.Develop(size);
-      ASSERT_TRUE(first && whole);
-      EXPECT_EQ(first->ValidWidth(), kWidth / divisor);
-      EXPECT_EQ(first->ValidHeight(), kHeight / divisor);
-      Handle second;
-      ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), sequence, kZelProcessLV_2nd, {}, size,
-                                           info, &second),
-                kZelError_None);
-      const auto& shown = *As<CZelImage>(ObjectOf(second));
-      ASSERT_EQ(shown.ValidWidth(), size.width);
-      for (int c = 0; c < 3 && divisor == 1; ++c)
-        ExpectSamePicture(shown.Samples<uint16_t>(c), whole->Samples<uint16_t>(c));
-    }
+    for (const uint32_t divisor : {1u, 2u})
+      for (const bool asRecorded : {false, true}) {
+        SCOPED_TRACE(testing::Message() << sequence << " at 1/" << divisor << (asRecorded ? ", as recorded" : ""));
+        const tagZelSize size{kHeight / divisor, kWidth / divisor}, recorded{size.height, size.width};
+        const auto first = photo.Develop(asRecorded ? recorded : size, info, nullptr, sequence, kZelProcessLV_1st);
+        const auto whole = photo.Develop(size);
+        ASSERT_TRUE(first && whole);
+        EXPECT_EQ(first->ValidWidth(), recorded.width);
+        EXPECT_EQ(first->ValidHeight(), recorded.height);
+        Handle second;
+        ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), sequence, kZelProcessLV_2nd, {}, size,
+                                             info, &second),
+                  kZelError_None);
+        const auto& shown = *As<CZelImage>(ObjectOf(second));
+        ASSERT_EQ(shown.ValidWidth(), size.width);
+        for (int c = 0; c < 3 && divisor == 1; ++c)
+          ExpectSamePicture(shown.Samples<uint16_t>(c), whole->Samples<uint16_t>(c));
+      }
+  // The frame of a straightened photo has other proportions.
+  ASSERT_EQ(Set(photo.server, kZelPropertyFineRotation, 3.0), kZelError_None);
+  const auto straightened =
+      photo.Develop({kWidth / 2, kHeight / 2}, info, nullptr, kZelProcessSequenceType_CopyStamp, kZelProcessLV_1st);
+  ASSERT_TRUE(straightened);
+  EXPECT_EQ(straightened->ValidWidth(), kWidth / 2);
+  EXPECT_EQ(straightened->ValidHeight(), kHeight / 2);
 }
 
 TEST_F(OpenedPhotos, FilesThatAreNoPicturesAnswerSo) {

@@ -82,8 +82,10 @@ Image Resized(const ZelDevelopRequest& request, const tagZelSize& size, Image de
   if (size.width == 0 || size.height == 0) return developed;
   const tagZelSize whole{developed->ValidWidth(), developed->ValidHeight()};
   tagZelSize reduced = size;
-  // A first level for retouching is not turned or straightened yet. It keeps its shape, and is reduced by as much.
-  if (IsRetouching(request.sequence)) {
+  // A first level for retouching is not turned or straightened yet. It keeps its shape, and is reduced by as much,
+  // unless the host asks for it as it is.
+  const bool isAskedAsRecorded = HasProportionsOf(whole, size) && !HasProportionsOf(request.outputSize, size);
+  if (IsRetouching(request.sequence) && !isAskedAsRecorded) {
     const double across = static_cast<double>(size.width) / request.outputSize.width;
     const double down = static_cast<double>(size.height) / request.outputSize.height;
     reduced = {std::max(RoundToInt<uint32_t>(whole.width * across), 1u),
