@@ -76,11 +76,10 @@ ZelError RecordsFound::Check(CZelPropertyContainer& data) const {
   return kZelError_None;
 }
 
-ZelError ReadMetadataRecords(CMetaDataSetter& setter, ByteSource& source, CZelPropertyContainer& data, uint64_t start,
-                             uint64_t end, RecordsFound& found) {
+void ReadMetadataRecords(CMetaDataSetter& setter, ByteSource& source, CZelPropertyContainer& data, uint64_t start,
+                         uint64_t end, RecordsFound& found) {
   constexpr uint64_t kHead = 8, kTiffHead = kHead + 12, kListHead = kHead + 22;
   const bool more = HasMoreRecords(data);
-  ZelError status = kZelError_None;
   end = std::min(end, source.length());
   for (uint64_t at = start; at < end && end - at >= kHead;) {
     const uint64_t size = source.Get<uint32_t>(at, ByteOrder::Little);
@@ -92,17 +91,14 @@ ZelError ReadMetadataRecords(CMetaDataSetter& setter, ByteSource& source, CZelPr
       source.Read(at, bytes, sizeof bytes);
       return ByteView(bytes, static_cast<size_t>(std::min<uint64_t>(size, sizeof bytes)));
     };
-    status = kZelError_None;
     if (type == kRecord_Tiff08 || type == kRecord_Tiff09 || type == kRecord_OtherTiff09) {
       if (end - at < kTiffHead) break;
       if (ReadEmbeddedTiff(setter, source, data, at + kTiffHead))
         (type == kRecord_Tiff08 ? found.tiff08 : found.tiff09) = true;
     } else if (more && type == kRecord_Aspect) {
-      status = ReadRecordAspect(record(), data);
-      if (status == kZelError_None) found.aspect = true;
+      if (ReadRecordAspect(record(), data) == kZelError_None) found.aspect = true;
     } else if (more && type == kRecord_FrameInfo) {
-      status = ReadRecordFrameInfo(record(), data);
-      if (status == kZelError_None) found.frame = true;
+      if (ReadRecordFrameInfo(record(), data) == kZelError_None) found.frame = true;
     } else if (more && type == kRecord_Tiff07) {
       if (end - at < kListHead) break;
       const uint64_t tiff =
@@ -112,7 +108,6 @@ ZelError ReadMetadataRecords(CMetaDataSetter& setter, ByteSource& source, CZelPr
     }
     at += size;
   }
-  return status;
 }
 
 }  // namespace zel

@@ -18,8 +18,8 @@ struct RecordsFound {
   ZelError Check(CZelPropertyContainer& data) const;
 };
 
-// Walks the records from `start` to `end` of the source and answers the status of the last one.
-ZelError ReadMetadataRecords(CMetaDataSetter& setter, ByteSource& source, CZelPropertyContainer& data, uint64_t start,
-                             uint64_t end, RecordsFound& found);
+// Walks the records from `start` to `end` of the source. Those that cannot be read are passed over.
+void ReadMetadataRecords(CMetaDataSetter& setter, ByteSource& source, CZelPropertyContainer& data, uint64_t start,
+                         uint64_t end, RecordsFound& found);
 
 }  // namespace zel

@@ -125,17 +125,15 @@ class Or3Reader {
 
   ZelError ReadTimedMetadata() {
     RecordsFound found;
-    ZelError status = kZelError_None;
     for (const ZelOR3Track& track : record_->tracks) {
       if (!track.timedMetadataPresent) continue;
       const auto [offset, size] = FindOr3Sample(source_, track, frame_);
       if (offset == 0 || offset >= source_.length()) continue;
-      status = ReadMetadataRecords(setter_, source_, data_, offset, offset + size, found);
+      ReadMetadataRecords(setter_, source_, data_, offset, offset + size, found);
     }
     const ZelError missing = found.Check(data_);
-    if (missing != kZelError_None) return missing;
-    if (status == kZelError_None) Store(data_, prop::ParsedFrameIndex, frame_);
-    return status;
+    if (missing == kZelError_None) Store(data_, prop::ParsedFrameIndex, frame_);
+    return missing;
   }
 
   CMetaDataSetter& setter_;

@@ -243,7 +243,7 @@ enum BlockType : uint32_t {
 ZelError ReadBlock(CMetaDataSetter& setter, uint32_t type, ByteSource& source, CZelPropertyContainer& data) {
   if (type == kBlock_Records) {
     RecordsFound found;
-    IfPossible(ReadMetadataRecords(setter, source, data, 0, source.length(), found));
+    ReadMetadataRecords(setter, source, data, 0, source.length(), found);
     return found.Check(data);
   }
   if (type > kBlock_Records) return kZelError_None;

@@ -438,6 +438,12 @@ TEST(ReadMetadata, NewestCamerasTellTheExposureOfEachFrame) {
   const Metadata partly(file);
   EXPECT_EQ(partly.Real(kZelPropertyFNumberTimesTen), 28);
   EXPECT_EQ(partly.Number(kZelPropertyISOSpeed), 400u);
+
+  // A record that is cut short takes nothing from the others.
+  options.lastRecord = {10, 0, 0, 0, 4, 0, 0, 0, 0, 0};
+  const Metadata longer(Or3Photo(options).bytes);
+  EXPECT_EQ(longer.status, 0);
+  EXPECT_EQ(longer.Real(kZelPropertyFocalLength), 35);
 }
 
 TEST(ReadMetadata, RawMovieIsAKindOfItsOwn) {

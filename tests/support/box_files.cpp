@@ -166,7 +166,9 @@ PhotoFile Or3Photo(const Or3Options& options) {
     constexpr uint32_t kNewestModels[] = {0x811, 0x812, 0x80000421, 0x80000428, 0x80000437, 0x80000453, 0x80000468};
     const bool longForm = std::ranges::find(kNewestModels, shot.modelID) != std::end(kNewestModels);
     add("metadata", Track::Codec::Metadata, 0, 0, [&](uint32_t i) {
-      return TimedMetadata(longForm, i < options.frameNotes.size() ? options.frameNotes[i] : Ifd());
+      auto records = TimedMetadata(longForm, i < options.frameNotes.size() ? options.frameNotes[i] : Ifd());
+      records.insert(records.end(), options.lastRecord.begin(), options.lastRecord.end());
+      return records;
     });
   }
   if (!options.secondMosaic.empty())

@@ -85,6 +85,7 @@ struct Or3Options {
   std::vector<uint32_t> reducedCrop = {};  // left, top, right and bottom of its valid area; else all of it
   uint32_t chunkSamples = 1;               // of a track that lie side by side
   std::vector<Ifd> frameNotes = {};        // what each frame tells about itself
+  std::vector<uint8_t> lastRecord = {};    // behind those that cameras write into the timed metadata
 };
 PhotoFile Or3Photo(const Or3Options& options = {});
 
