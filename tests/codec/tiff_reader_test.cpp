@@ -242,6 +242,20 @@ TEST(TiffReader, SizeLevelsTakeEveryOtherPixel) {
   }
 }
 
+// Rows have room for one bit of each pixel.
+TEST(TiffReader, RefusesPixelsOfAFewBits) {
+  for (const auto& [bits, samples, status] :
+       {std::tuple{1U, 1U, kCodecOk}, {4U, 1U, kCodecNotSupported}, {1U, 3U, kCodecNotSupported}}) {
+    const Bytes file = Crafted({{TIFFTAG_BITSPERSAMPLE, bits},
+                                {TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_MINISBLACK},
+                                {TIFFTAG_SAMPLESPERPIXEL, samples}});
+    ExifReader reader;
+    ASSERT_EQ(ExifOpenMemory(file.data(), file.size(), kExifWithoutExifIfd, reader), kCodecOk);
+    Buffer buffer(8, 8, 8, samples);
+    EXPECT_EQ(ReadAll(reader.get(), buffer, 8, 0), status) << bits << ", " << samples;
+  }
+}
+
 TEST(TiffReader, ConvertsLumaAndColourDifferences) {
   // Three by two pixels, two units of 2 x 2: luma 4 samples, then both differences.
   const Bytes units{128, 0, 128, 0, 128, 128, 10, 99, 20, 99, 128, 255};

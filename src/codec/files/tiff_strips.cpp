@@ -79,8 +79,9 @@ CodecStatus TiffStrips::Create(const TiffSource& source, const TiffPicture& pict
                                std::unique_ptr<TiffStrips>& out) {
   if (const CodecStatus status = CheckInterpretation(picture, wanted); Failed(status)) return status;
   if (picture.planar != 1 || picture.bits == 255) return kCodecNotSupported;
-  // Other depths are packed without gaps.
-  if (picture.bits > 8 && picture.bits != 16) return kCodecNotSupported;
+  // Samples of other depths are packed without gaps. Rows are read so only where each pixel is a single bit.
+  const bool isOneBit = picture.bits == 1 && picture.samples == 1;
+  if (picture.bits != 8 && picture.bits != 16 && !isOneBit) return kCodecNotSupported;
   if (picture.compression == kTiffJpegStrips && picture.bits != 8) return kCodecNotSupported;
   // Signed, floating-point and bit-reversed samples would give a wrong picture. JPEG streams have their own order.
   if (picture.sample_format != 1 && picture.sample_format != 4) return kCodecNotSupported;
