@@ -635,6 +635,24 @@ TEST_F(SavedEdits, StayOutOfThePhotoThatTookTheNameWhereverTheyAreStored) {
   EXPECT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);  // it outlasts the library
 }
 
+// Settings that are stored in the folder need no card.
+TEST_F(SavedEdits, ReachTheFolderThoughTheCardWasTakenOut) {
+  const TemporaryFolder store;
+  ASSERT_EQ(ZelSetSystemTemporaryPath(store.wide("").c_str()), kZelError_None);
+  ASSERT_EQ(ZelSetSystemRecipeCommitMode(1), kZelError_None);
+  {
+    const std::string& bytes = PhotoNamed("Jpeg").bytes;
+    OpenedPhoto opened(bytes);
+    EXPECT_EQ(Set(opened.server, kZelPropertySaturation, 70.0), kZelError_None);
+    std::filesystem::remove(opened.folder.path() / "photo.jpg");
+    EXPECT_EQ(ZelCommitRecipe(opened.server), kZelError_None);
+    opened.folder.Write("photo.jpg", bytes);
+    opened.Open();
+    EXPECT_EQ(Get<double>(opened.server, kZelPropertySaturation), 70);
+  }
+  EXPECT_EQ(ZelSetSystemRecipeCommitMode(0), kZelError_None);  // it outlasts the library
+}
+
 // A network folder comes back, and so does a name that the next shot has taken for a moment.
 TEST_F(SavedEdits, AreKnownWhileTheFileIsAway) {
   for (const char* name : {"Jpeg", "Heif", "Or3"}) {
