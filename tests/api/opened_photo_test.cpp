@@ -697,8 +697,19 @@ TEST_F(OpenedPhotos, EditsSurvivePreviewsThatRunAtTheSameTime) {
 
 TEST_F(OpenedPhotos, TwoThatHandEachOtherTheirWorkNeverWaitForGood) {
   const OpenedPhoto one(Jpeg()), other(Jpeg());
-  const auto copy = [](ZelHandle from, ZelHandle to) {
-    for (int i = 0; i < 20000; ++i) ASSERT_EQ(ZelCopyCacheData(from, to), kZelError_None);
-  };
-  std::jthread there(copy, one.server, other.server), back(copy, other.server, one.server);
+  const pid_t program = fork();  // threads that wait for good end only with their program
+  if (program == 0) {
+    alarm(30);
+    const auto copy = [](ZelHandle from, ZelHandle to) {
+      for (int i = 0; i < 200000; ++i)
+        if (ZelCopyCacheData(from, to) != kZelError_None) _exit(1);
+    };
+    std::thread there(copy, one.server, other.server), back(copy, other.server, one.server);
+    there.join();
+    back.join();
+    _exit(0);
+  }
+  int status = 0;
+  ASSERT_EQ(waitpid(program, &status, 0), program);
+  EXPECT_EQ(status, 0);
 }

@@ -121,6 +121,7 @@ TEST_F(PackageFiles, AreNotSeenInPhotosThatEndWithASmallNumber) {
     SCOPED_TRACE(file == cut ? "cut" : file == open ? "open" : "stopped");
     OpenedPhoto package(file, "photo.qip");
     const auto before = package.Develop();
+    ASSERT_TRUE(before);
     package.Close();
     EXPECT_EQ(ZelSetupQIPFile(package.folder.wide("photo.qip").c_str()), kZelError_None);
     package.Open("photo.qip");
@@ -130,7 +131,9 @@ TEST_F(PackageFiles, AreNotSeenInPhotosThatEndWithASmallNumber) {
     package.Open("photo.qip");
     EXPECT_EQ(Get<double>(package.server, kZelPropertySaturation), 66);
     ASSERT_EQ(Set(package.server, kZelPropertySaturation, 100.0), kZelError_None);
-    EXPECT_LT(LargestDifference(*before, *package.Develop()), 1);
+    const auto after = package.Develop();
+    ASSERT_TRUE(after);
+    EXPECT_LT(LargestDifference(*before, *after), 1);
   }
 }
 
