@@ -118,6 +118,7 @@ ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* given, CZelRecipe* r
     BestEffort(CreateFolder(CZelPath(InnerFolder())));
     const os::FolderLock alone(InnerFolder());
     Check(ReadList());
+    if (!listIsWhole_) Check(WriteList());
     const auto known = names_.find(picture);
     if (known != names_.end()) return SaveWhole(RecipePath(known->second), stream->view());
 
@@ -126,9 +127,9 @@ ZelError CTempFileRecipeManager::SaveRecipe(const CZelPath* given, CZelRecipe* r
       if (++attempt == 100) return kZelError_OutOfMemory;
     }
     Check(SaveWhole(RecipePath(name), stream->view()));
-    const auto added = names_.emplace(picture, name).first;
+    names_.emplace(picture, name);
     const ZelError error = WriteList();
-    if (error != kZelError_None) names_.erase(added);
+    if (error != kZelError_None) names_.erase(picture);
     return error;
   });
 }
@@ -159,7 +160,10 @@ ZelError CTempFileRecipeManager::ReadList() {
   if (folder_.empty()) return kZelError_None;
   os::File file;
   const auto error = file.Open(JoinPath(folder_, kListName), os::FileAccess::Read, os::FileCreation::OpenExisting);
-  if (os::IsMissing(error)) return kZelError_None;
+  if (os::IsMissing(error)) {
+    listIsWhole_ = false;
+    return kZelError_None;
+  }
   if (error != os::kSystemError_None) return MapWin32FileError(error, kZelError_OpenFailed);
   const os::FileStamp stamp = file.GetStamp();
   if (stamp == listStamp_) return kZelError_None;
@@ -168,6 +172,7 @@ ZelError CTempFileRecipeManager::ReadList() {
   if (!file.ReadAt(0, text.data(), text.size() * 2, done)) return kZelError_NoBuffer;
   text.resize(done / 2);
   listStamp_ = stamp;
+  decltype(names_) listed;
   std::u16string_view rest = text;
   if (rest.starts_with(kByteOrderMark)) rest.remove_prefix(1);
   while (!rest.empty()) {
@@ -176,8 +181,12 @@ ZelError CTempFileRecipeManager::ReadList() {
     if (line.ends_with(u'\r')) line.remove_suffix(1);
     const size_t comma = line.rfind(u',');  // the path may hold commas, the name never does
     if (comma == line.npos || comma == 0 || !IsRecipeName(line.substr(comma + 1))) continue;
-    names_.insert_or_assign(std::u16string(line.substr(0, comma)), std::u16string(line.substr(comma + 1)));
+    listed.insert_or_assign(std::u16string(line.substr(0, comma)), std::u16string(line.substr(comma + 1)));
   }
+  const size_t count = listed.size();
+  listed.merge(names_);
+  listIsWhole_ = listed.size() == count;
+  names_ = std::move(listed);
   return kZelError_None;
 }
 
@@ -189,7 +198,9 @@ ZelError CTempFileRecipeManager::WriteList() {
     std::u16string text(1, kByteOrderMark);
     text.reserve(listStamp_.size);  // twice the last list: to grow takes longer than all the rest
     for (const auto& [picture, name] : names_) text.append(picture).append(u",").append(name).append(u"\r\n");
-    return SaveWhole(JoinPath(folder_, kListName), {text.data(), text.size() * 2}, &listStamp_);
+    Check(SaveWhole(JoinPath(folder_, kListName), {text.data(), text.size() * 2}, &listStamp_));
+    listIsWhole_ = true;
+    return kZelError_None;
   });
 }
 

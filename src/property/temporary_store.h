@@ -42,7 +42,8 @@ class CTempFileRecipeManager {
 
   std::mutex mutex_;
   std::u16string folder_;
-  os::FileStamp listStamp_;  // of the list as it was read or written last
+  os::FileStamp listStamp_;   // of the list as it was read or written last
+  bool listIsWhole_ = false;  // not once somebody has cleared the folder: others would not find what we save
   // By the exact path: a.jpg and A.jpg are two pictures.
   std::map<std::u16string, std::u16string, std::less<>> names_;
 };

@@ -110,6 +110,23 @@ TEST(TemporaryStore, AProgramThatEndsLeavesWhatAnotherHasSavedSince) {
   EXPECT_EQ(Loaded(later, u"/one.jpg"), 2);
 }
 
+TEST(TemporaryStore, WhatIsSavedAfterTheFolderWasClearedIsThereForOthersAtOnce) {
+  for (const bool anotherHasSaved : {false, true}) {
+    TemporaryFolder folder;
+    CTempFileRecipeManager store, other, later;
+    ASSERT_EQ(store.SetTemporaryPath(CZelPath(folder.wide())), 0);
+    ASSERT_EQ(Save(store, u"/one.jpg", 1), 0);
+    for (const char* name : {"TempFileRecipeMasterData.txt", "FileRecipe"})
+      std::filesystem::remove_all(folder.path() / name);
+    ASSERT_EQ(other.SetTemporaryPath(CZelPath(folder.wide())), 0);
+    ASSERT_EQ(anotherHasSaved ? Save(other, u"/two.jpg", 3) : kZelError_None, 0);
+    ASSERT_EQ(Save(store, u"/one.jpg", 2), 0);
+    ASSERT_EQ(later.SetTemporaryPath(CZelPath(folder.wide())), 0);
+    EXPECT_EQ(Loaded(later, u"/one.jpg"), 2);
+    EXPECT_EQ(Loaded(later, u"/two.jpg"), anotherHasSaved ? 3 : 0);
+  }
+}
+
 TEST(TemporaryStore, WhatIsGoneIsNotSavedAndWhatIsOutOfReachIsUnknown) {
   TemporaryFolder folder;
   const auto place = folder.path() / "kept", away = folder.path() / "away";
