@@ -46,20 +46,42 @@ TEST(Replacement, KeepsWhatElseBelongsToAFile) {
   EXPECT_TRUE(!hasTags || ::getxattr(path.c_str(), "user.xdg.tags", tags, sizeof tags) == 6);
 }
 
+// As the system stores it: who may do what, somebody by name too.
+struct AccessList {
+  struct Entry {
+    uint16_t whom, rights;
+    uint32_t id;
+    friend bool operator==(const Entry&, const Entry&) = default;
+  };
+  uint32_t version = 2;
+  Entry owner{1, 6, ~0U}, user{2, 6, 1234}, group{4, 4, ~0U}, most{16, 6, ~0U}, others{32, 0, ~0U};
+  friend bool operator==(const AccessList&, const AccessList&) = default;
+};
+
+TEST(Replacement, KeepsTheAccessListOfAFile) {
+  const TemporaryFolder folder;
+  folder.Write("photo", "old");
+  const std::string path = (folder.path() / "photo").string();
+  const AccessList list;
+  const bool isSet = ::setxattr(path.c_str(), "system.posix_acl_access", &list, sizeof list, 0) == 0;
+  if (!isSet && errno == EOPNOTSUPP) GTEST_SKIP() << "this file system has no access lists";
+  ASSERT_TRUE(isSet);
+  ReplacementFile file;
+  ASSERT_EQ(file.Begin(folder.wide("photo")), kSystemError_None);
+  ASSERT_EQ(file.Commit(), kSystemError_None);
+  EXPECT_EQ(folder.Read("photo"), "");
+  AccessList now{.version = 0};
+  EXPECT_EQ(::getxattr(path.c_str(), "system.posix_acl_access", &now, sizeof now), ssize_t{sizeof now});
+  EXPECT_TRUE(now == list);
+}
+
 // Shared folders of teams have an access list for new files.
 TEST(Replacement, LeavesTheAccessListOfTheFolderOut) {
   const TemporaryFolder folder;
   folder.Write("photo", "old");
   const std::string path = (folder.path() / "photo").string();
   ASSERT_EQ(::chmod(path.c_str(), 0660), 0);
-  struct Entry {
-    uint16_t whom, rights;
-    uint32_t id;
-  };
-  const struct {
-    uint32_t version = 2;
-    Entry owner{1, 7, ~0U}, user{2, 7, 1234}, group{4, 7, ~0U}, most{16, 7, ~0U}, others{32, 0, ~0U};
-  } list;
+  const AccessList list;
   const bool isSet = ::setxattr(folder.path().c_str(), "system.posix_acl_default", &list, sizeof list, 0) == 0;
   if (!isSet && errno == EOPNOTSUPP) GTEST_SKIP() << "this file system has no access lists";
   ASSERT_TRUE(isSet);
