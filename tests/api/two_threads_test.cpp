@@ -1,10 +1,12 @@
 // Two threads of a host work on one photo at the same moment: each call finds and leaves it whole.
 #include <atomic>
 #include <chrono>
+#include <fstream>
 #include <functional>
 #include <thread>
 
 #include "tests/api/laws/host.h"
+#include "tests/support/sanitized.h"
 
 namespace zel::test::laws {
 namespace {
@@ -76,6 +78,32 @@ TEST_F(TwoThreads, CopyAPhotoAndSwitchItsDevelopingOffAtTheSameTime) {
                              return takesEdits == (Get<uint32_t>(copy, kZelPropertyDevelopSupported) != 0);
                            }),
             0);
+}
+
+// Planes of this size come from memory that the process keeps, also for the other photo.
+TEST_F(TwoThreads, DevelopOnePhotoAndGiveMemoryBackByAnotherAtTheSameTime) {
+  const tagZelSize size = {1200, 800};
+  const OpenedPhoto photo(CompressJpeg(PhotoPixels(size.width, size.height), size.width, size.height)),
+      other(PhotoNamed("Jpeg").bytes);
+  const auto develop = [&] {
+    const auto picture = photo.Develop();
+    return Picture::Of(HandleOf(picture.get()));
+  };
+  const Picture expected = develop();
+  ASSERT_TRUE(expected);
+  EXPECT_EQ(MixturesDuring([&] { EXPECT_EQ(ZelReleaseCache(other.server, 0), kZelError_None); },
+                           [&] { return static_cast<bool>(AreSame(develop(), expected)); }),
+            0);
+
+  const auto residentPages = [] {
+    uint64_t all = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> all >> resident;
+    return resident;
+  };
+  (void)develop();
+  const uint64_t before = residentPages();
+  EXPECT_EQ(ZelReleaseCache(other.server, 0), kZelError_None);
+  EXPECT_TRUE(ZEL_SANITIZED || residentPages() + 1000 < before) << before;
 }
 
 TEST_F(TwoThreads, OpenPhotosAndSwitchTheLimitedModeAtTheSameTime) {

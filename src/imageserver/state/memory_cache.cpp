@@ -1,5 +1,7 @@
 #include "imageserver/state/memory_cache.h"
 
+#include "base/plane_memory.h"
+
 namespace zel {
 namespace {
 
@@ -28,6 +30,7 @@ ZelError ReleaseCache(PhotoState& photo, uint32_t level) {
   const LockScope scope(*photo.lock);
   if (level == 1) photo.kept.decoded->Drop();  // which KeepOnly leaves at this level
   KeepOnly(photo, level <= kEverything ? level : photo.modes.memoryCacheLevel);
+  if (level == 0) ReturnKeptPlanes();
   return kZelError_None;
 }
 
