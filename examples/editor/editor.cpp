@@ -69,7 +69,7 @@ Object Thumbnail(ZelHandle photo) {
   return error == kZelError_None ? std::move(picture) : Preview(photo, StartPreview(photo));
 }
 
-// RAW photos get another white balance, finished pictures other tone curves.
+// RAW photos get another white balance, finished pictures and infrared shots other tone curves.
 void ClickOnGrey(ZelHandle photo, ZelHandle shown, tagZelPoint place) {
   Object recipe;
   uint32_t hasWhiteBalance = 0;
@@ -78,9 +78,11 @@ void ClickOnGrey(ZelHandle photo, ZelHandle shown, tagZelPoint place) {
   if (hasWhiteBalance) {
     Check("click", ZelGetClickWhiteBalanceRecipe(photo, place, 0, shown, recipe));
   } else {
-    Object picture;
-    Check("click", ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_RGBClick, kZelProcessLV_All,
-                                     {place.x, place.y, 1, 1}, {}, nullptr, picture.Out()));
+    Object start, picture;
+    Check("click", ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_RGBClick, kZelProcessLV_1st,
+                                     {}, {}, nullptr, start.Out()));
+    Check("click", ZelProcessImageWithImageEx(photo, start, kZelProcessSequenceType_RGBClick, kZelProcessLV_2nd,
+                                              {place.x, place.y, 1, 1}, {}, nullptr, picture.Out()));
     ZelImageDetail detail = {};
     Check("click", ZelGetImageDetailInformation(picture, &detail));
     const auto sample = [&](ZelChannel channel) -> uint32_t {

@@ -1,4 +1,5 @@
-// What the example `develop` does to photos, and what it tells its user about a file that gives no picture.
+// What the examples `develop` and `editor` do to photos, and what they tell their user about a file that gives no
+// picture.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -37,9 +38,12 @@ Bytes Tiff(std::map<uint16_t, std::vector<uint32_t>> tags = {}, size_t pages = 1
 Bytes Cut(Bytes file, size_t size) { return file.resize(size), file; }
 
 // Whether it succeeds; what it says is in the files `log` and `errors`.
-bool DevelopSucceeds(const TemporaryFolder& folder, const std::string& arguments) {
-  const std::string inFolder = "cd '" + folder.path().string() + "' && '" DEVELOP "' ";
+bool Succeeds(const std::string& program, const TemporaryFolder& folder, const std::string& arguments) {
+  const std::string inFolder = "cd '" + folder.path().string() + "' && '" + program + "' ";
   return std::system((inFolder + arguments + " >log 2>errors").c_str()) == 0;
+}
+bool DevelopSucceeds(const TemporaryFolder& folder, const std::string& arguments) {
+  return Succeeds(DEVELOP, folder, arguments);
 }
 
 TEST(Develop, TurnsAnUprightPhotoAndNeverWritesOverIt) {
@@ -124,6 +128,15 @@ TEST(Develop, TellsDamagedFilesFromKindsThatAreNotSupported) {
     EXPECT_EQ(failed, folder.Read("out.jpg").empty()) << said;
     EXPECT_NE(said.find(complaint), said.npos) << "wanted: " << complaint << "; said: " << said;
   }
+}
+
+TEST(Editor, TakesAClickOnGreyInAnInfraredPhoto) {
+  ShotOptions shot;
+  shot.pattern = 5;
+  const auto file = Or2Photo(shot).bytes;
+  const TemporaryFolder folder;
+  for (const char* name : {"photo.or2", "other.or2"}) folder.Write(name, {file.begin(), file.end()});
+  EXPECT_TRUE(Succeeds(EDITOR, folder, "photo.or2 20,20 other.or2")) << folder.Read("errors");
 }
 
 }  // namespace
