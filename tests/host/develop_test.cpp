@@ -35,6 +35,13 @@ Bytes Tiff(std::map<uint16_t, std::vector<uint32_t>> tags = {}, size_t pages = 1
   return WriteTiff(std::vector(pages, page.Data("main", 273, 279, strip))).bytes;
 }
 
+Bytes Or2WithDamagedPicture() {
+  PhotoFile file = Or2Photo();
+  const Place picture = file.at("main");
+  std::fill_n(file.bytes.begin() + static_cast<ptrdiff_t>(picture.offset + picture.size / 2), 16, uint8_t{0xFF});
+  return file.bytes;
+}
+
 Bytes Cut(Bytes file, size_t size) { return file.resize(size), file; }
 
 // Whether it succeeds; what it says is in the files `log` and `errors`.
@@ -107,6 +114,8 @@ TEST(Develop, TellsDamagedFilesFromKindsThatAreNotSupported) {
       {Cut(Tiff(), 40), damaged},
       {Cut(Tiff(), 400), damaged},
       {Tiff({{259, {5}}}, 1, {0x80, 0x7F, 0xFF}), damaged},
+      {Or2Photo().bytes, ""},
+      {Or2WithDamagedPicture(), damaged},
       {Bytes(100, 'x'), kind + "no JPEG, TIFF or RAW"},
       {GreyJpeg(64, 48, 1), kind + "JPEG in grey"},
       {JpegWith(0xC0, 2, {0xFF, 0xC9}), kind + "JPEG with arithmetic"},
