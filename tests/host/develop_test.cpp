@@ -103,6 +103,16 @@ TEST(Develop, LiftsADarkPhotoThatTheCameraHasLiftedAsFarAsAnyOther) {
   EXPECT_TRUE(folder.Read("first.jpg") == folder.Read("second.jpg"));
 }
 
+// These have no automatic brightness of their own to switch off.
+TEST(Develop, LiftsPhotosOfEarlyCameras) {
+  ShotOptions shot;
+  shot.modelID = 0x80000174;
+  const auto file = Or2Photo(shot).bytes;
+  const TemporaryFolder folder;
+  folder.Write("photo.or2", {file.begin(), file.end()});
+  EXPECT_TRUE(DevelopSucceeds(folder, "photo.or2 --auto -o out.jpg")) << folder.Read("errors");
+}
+
 TEST(Develop, TellsDamagedFilesFromKindsThatAreNotSupported) {
   const std::string damaged = "photo: damaged", kind = "photo: of a kind that is not supported: ";
   const std::pair<Bytes, std::string> cases[] = {
