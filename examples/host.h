@@ -121,7 +121,7 @@ inline void Write(ZelHandle picture, const std::filesystem::path& path) {
   // such pictures, but other programs take the files for sRGB.
   Check(path.string(), ZelConvertImageHDRProcessMode(picture, 0));
   Check(path.string(), ZelConvertImageColorSpace(picture, kZelColorSpace_sRGB));
-  if (ZelEncodeImage(picture, nullptr, FormatOf(path), 9, path.u16string().c_str()) != kZelError_None)
+  if (ZelEncodeImage(picture, nullptr, FormatOf(path), 7, path.u16string().c_str()) != kZelError_None)
     throw std::runtime_error(path.string() + ": cannot be written");
   ZelImageDetail detail = {};
   Check(path.string(), ZelGetImageDetailInformation(picture, &detail));
