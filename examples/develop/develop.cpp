@@ -45,7 +45,7 @@ void PrintUsage() {
       "  -o FILE             writes the developed picture: .jpg or .tif\n"
       "  --width N           makes it smaller: N pixels across\n"
       "  --trim X,Y,W,H      keeps this rectangle of the turned and straightened photo\n"
-      "  --auto              lifts a photo that is too dark, but leaves the night as it is\n"
+      "  --auto              lifts a photo that is too dark, but leaves a night with lamps as it is\n"
       "  --lens-blur FILE    tells how the lens blurs, for --restore; ZelCore.h describes the text\n"
       "  --as-shot           forgets all settings, also those kept in the photo\n"
       "  --save              keeps the settings in the photo; its pixels never change");

@@ -50,7 +50,7 @@ inline constexpr Setting kSettingsOfRawFiles[] = {
   {.name = "exposure",        .id = kZelPropertyExposureCompensation, .help = "stops", .least = -2, .most = 2},
   {.name = "temperature",     .id = kZelPropertyColorTemperature,     .help = "of the light, in kelvin", .least = 2500, .most = 10000,
    .modeID = kZelPropertyWhiteBalanceMode, .mode = kZelWhiteBalance_Temperature},
-  {.name = "tint",            .id = kZelPropertyTintShift,            .help = "between green and magenta", .least = -9, .most = 9},
+  {.name = "tint",            .id = kZelPropertyTintShift,            .help = "from magenta to green", .least = -9, .most = 9},
   {.name = "shadows",         .id = kZelPropertyShadow,               .help = "above 0 lifts them", .least = -5, .most = 5},
   {.name = "highlights",      .id = kZelPropertyHighlight,            .help = "below 0 holds them back", .least = -5, .most = 5},
   {.name = "look",            .id = kZelPropertyLooksetID,            .help = "name it before its details", .choices = kLooks},

@@ -11,8 +11,9 @@ using namespace host;
 namespace {
 
 constexpr char kUsage[] =
-    "editor PHOTO X,Y OTHER    edits a photo, gives another one the same settings, and keeps them in both\n\n"
-    "  X,Y    a place of the photo that ought to be grey, in pixels\n";
+    "editor PHOTO X,Y OTHER    plays a user's edits on PHOTO, and gives OTHER some of its colour settings\n\n"
+    "  X,Y    a place of PHOTO that ought to be grey, in pixels\n\n"
+    "It saves the settings of both: take copies.\n";
 
 void Show(ZelHandle picture, const std::string& name) { Write(picture, "editor-" + name + ".jpg"); }
 

@@ -41,7 +41,7 @@ void Merge(std::span<char*> shots, uint32_t preset, const char* output) {
 
 int main(int argc, char** argv) {
   if (argc < 4 || argc > 6 || argv[2][0] < '0' || argv[2][0] > '4' || argv[2][1] != '\0') {
-    std::fputs("hdr OUTPUT.jpg PRESET SHOT [SHOT [SHOT]]    PRESET is 0 (mild) to 4 (strong)\n", stderr);
+    std::fputs("hdr OUTPUT.jpg PRESET SHOT [SHOT [SHOT]]    PRESET: 0 mild to 3 strong, 4 pale\n", stderr);
     return 1;
   }
   return WithEngine("hdr", [&] { Merge({argv + 3, argv + argc}, argv[2][0] - '0', argv[1]); });

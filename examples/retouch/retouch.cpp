@@ -11,7 +11,7 @@ namespace {
 
 constexpr char kUsage[] =
     "retouch PHOTO OUTPUT.jpg EDIT...    places count in pixels of the whole developed photo\n\n"
-    "  dust=X,Y,RADIUS                    removes a dark speck near a point\n"
+    "  dust=X,Y,RADIUS                    removes a dark speck; RADIUS: three times its own\n"
     "  stamp=X,Y,X2,Y2,RADIUS,RIGHT,DOWN  paints a line with what lies that far beside it\n"
     "  light=X,Y,X2,Y2,RADIUS,AMOUNT      brightens a line, or darkens it: -100 to 100; at most five of these\n";
 
