@@ -13,51 +13,54 @@
  *   ZelCommitRecipe                                       store the settings in the file, behind its pixels
  *   ZelRelease, ZelTerminateSDK
  *
- * Where the answers stand. Names in quotes are titles: those of how-tos begin a comment before the functions.
+ * Where the answers stand. Names in quotes are titles: those of how-tos begin a paragraph before the functions.
  *
- *   first program, installing                   README.md
- *   gallery, grid, contact sheet                "Thumbnails"
- *   live preview, lag, fit to the window        "Sliders"
- *   zoom, 100 percent, pan                      "Tiles at 1:1", "Sliders while zoomed in"
- *   histogram                                   kZelProcessSequenceType_RGBHistogram, ZelCalculateRawHistogram
- *   overexposed places, clipping, zebra         ZelApplyWarningColorToImage
- *   history of edits                            "Undo and redo"
- *   comparison with the original                "Before and after"
- *   reset, start over                           ZelRevertRecipeToCaptured
- *   unsaved changes                             ZelIsRecipeModified
- *   presets, the same edit for many photos      "Copying settings"
- *   read-only photos, sidecar files             ZelSetSystemRecipeCommitMode
- *   horizon, straighten, crop, aspect ratio     "Geometry"
- *   too dark, too bright, backlight, sky        "Light"
- *   auto enhance                                "Automatic brightness"
- *   colour cast, eyedropper, grey card          "A click on grey"
- *   black and white, sepia                      kZelLookset_Monochrome; LIMITS.md, "Colours"
- *   film look, LUT                              ZelSetLooksetFile
- *   single colours, skin                        kZelPropertyColorAdjustRed
- *   purple edges, dark corners, bent lines      "The lens"
- *   grain, high ISO                             kZelPropertyLuminanceNoiseReduction
- *   lighten a face, local, brush, mask          "Local adjustments"
- *   spots, blemishes, clone, heal               "Retouching"
- *   red eyes, number plate                      LIMITS.md, "Retouching"
- *   burst, frames of one RAW file               kZelPropertyFrameSelection
- *   bracket, exposure series                    "A bracket"
- *   focus series, macro                         "Focus stacking"
- *   blend two photos                            ZelExpComposite
- *   HDR display                                 kZelPropertyHDRMode
- *   resize, web, quality, file size             "An export"
- *   JPEG in memory, upload                      ZelEncodeImage
- *   photo in memory, download, archive          ZelCreateMemoryStreamFromPointer
- *   watermark, logo, pixels, bitmap             ZelGetImageBufferPointer, ZelOutputImageToStream, ZelMergeImage
- *   monitor, colour profile, print, soft proof  ZelApplyMonitorProfile, ZelApplySimulationProfile
- *   EXIF, date, camera, width and height        "What a host reads about a photo"
- *   stars, keywords, GPS                        LIMITS.md, "Files that others use too"
- *   progress bar, cancel                        ZelSetProgressCallback
- *   batch, many photos, background              "Threads"
- *   memory, size limits, megapixels, speed      ZelReleaseCache; LIMITS.md, "Size, memory and time"
- *   error texts                                 ZelError; WhyNotRead in examples/develop/unread_files.cpp
- *   phone, HEIF, PNG, damaged files             LIMITS.md, "Photos that do not open or develop"
- *   file in use, other programs                 "Two programs on one photo"; LIMITS.md, "Files that others use too"
- *   mirror, perspective, panorama               README.md, "What it does not do"
+ *   loading a photo, its width and height           ZelCreateImageServer, kZelPropertyTrimmedSize
+ *   upload, download, photo in memory               ZelCreateMemoryStreamFromPointer
+ *   gallery, grid, contact sheet                    "Thumbnails"
+ *   live preview, lag, fit to the window            "Sliders"
+ *   zoom, 100 percent, pan                          "Tiles at 1:1", "Sliders while zoomed in"
+ *   bitmap for the screen                           ZelOutputImageToStream
+ *   ranges of sliders                               "The settings that a host changes"
+ *   histogram                                       kZelProcessSequenceType_RGBHistogram, ZelCalculateRawHistogram
+ *   overexposed places, clipping, zebra             ZelApplyWarningColorToImage
+ *   history of edits                                "Undo and redo"
+ *   comparison with the original                    "Before and after"
+ *   reset, start over                               ZelRevertRecipeToCaptured
+ *   saving edits, unsaved changes                   ZelCommitRecipe, ZelIsRecipeModified
+ *   read-only photos, sidecar files                 ZelSetSystemRecipeCommitMode
+ *   presets, the same edit for many photos          "Copying settings"
+ *   horizon, straighten, crop, aspect ratio         "Geometry"
+ *   too dark, too bright, backlight, sky            "Light"
+ *   auto enhance                                    "Automatic brightness"
+ *   colour cast, eyedropper, grey card              "A click on grey"
+ *   black and white, sepia                          kZelLookset_Monochrome; LIMITS.md, "Colours"
+ *   film look, LUT                                  ZelSetLooksetFile
+ *   purple edges, dark corners, bent lines          "The lens"
+ *   grain, high ISO                                 kZelPropertyLuminanceNoiseReduction
+ *   lighten a face, local, brush, mask              "Local adjustments"
+ *   spots, blemishes, clone, heal                   "Retouching"
+ *   red eyes, number plate                          LIMITS.md, "Retouching"
+ *   burst, frames of one RAW file                   kZelPropertyFrameSelection
+ *   bracket, exposure series, HDR of several shots  "A bracket"
+ *   focus series, macro                             "Focus stacking"
+ *   blend two photos                                ZelExpComposite
+ *   HDR display                                     kZelPropertyHDRMode
+ *   export, resize, web, quality, sRGB              "An export"
+ *   16 bits, TIFF, JPEG in memory                   ZelEncodeImage
+ *   watermark, logo, pixels                         ZelGetImageBufferPointer, ZelMergeImage
+ *   what exports lack: EXIF, GPS                    LIMITS.md, "Exported pictures"
+ *   monitor, colour profile, print, soft proof      ZelApplyMonitorProfile, ZelApplySimulationProfile
+ *   EXIF, date, camera, lens, ISO                   "What a host reads about a photo"
+ *   stars, captions, keywords                       LIMITS.md, "Files that others use too"
+ *   other programs, file in use                     LIMITS.md, "Files that others use too"; "Two programs on one photo"
+ *   progress bar, cancel                            ZelSetProgressCallback
+ *   batch, many photos, background                  "Threads"
+ *   ownership, freeing objects                      ZelRelease
+ *   memory, size limits, megapixels, speed          LIMITS.md, "Size, memory and time"; ZelReleaseCache
+ *   error texts, messages                           ZelError; WhyNotRead in examples/develop/unread_files.cpp
+ *   RAW formats, phone, HEIF, PNG, damaged          LIMITS.md, "Photos that do not open or develop"
+ *   mirror, perspective, panorama                   README.md, "What it does not do"
  *
  * LIMITS.md tells the limits of the pictures: what one sees, when, and what helps.
  *
@@ -341,8 +344,8 @@ ZEL_ENUM(ZelChannel){kZelChannel_Red = 6,     kZelChannel_Green = 7, kZelChannel
                      kZelChannel_First = 9, /* of kZelColorModel_Three; the fourth one of kZelColorModel_RGBPlus */
                      kZelChannel_Second = 10, kZelChannel_Third = 11};
 
-/* Layouts in which pixels come in and go out, row after row. Of a colour picture Mono gives one channel, not its
-   grey. */
+/* Layouts in which pixels come in and go out, row after row; none has alpha. Of a colour picture Mono gives one
+   channel, not its grey. */
 ZEL_ENUM(ZelImageType){
     kZelImageType_Mosaic16 = 1, kZelImageType_RGB8 = 9,          kZelImageType_RGB16 = 10,
     kZelImageType_BGR16 = 11,   kZelImageType_BGR8BottomUp = 12, /* goes out last row first, comes in as BGR8 */
@@ -730,7 +733,8 @@ ZEL_API ZelError ZelSetDevelopThreadCount(ZelHandle info, uint32_t count);
 ZEL_API ZelError ZelSetImageMemoryMode(ZelHandle info, uint32_t mode);
 /* Sets how small previews are reduced; leave it at 0. */
 ZEL_API ZelError ZelSetImageReductionMode(ZelHandle info, uint32_t mode);
-/* Sets how much a photo keeps for later requests: 0 nothing, 1 some, 2 all. */
+/* Sets how much a photo keeps, such as the decoded picture, for later requests, which are faster then: 0 nothing, 1
+   some, 2 all. */
 ZEL_API ZelError ZelSetMemoryCacheLevel(ZelHandle imageServer, uint32_t level);
 /* Sets how vector instructions are preferred; leave it alone. */
 ZEL_API ZelError ZelSetSIMDPriority(ZelHandle info, uint32_t priority);
@@ -939,9 +943,9 @@ ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
    even one that was taken back by hand. ZelIsRecipeModifiedEx tells of saved ones too. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
 /* Stores all settings of a photo at the end of its file, whose pixels stay as they are; without an edit or a revert it
-   does nothing. Where power fails the old settings stay, or the new ones are there. For files that cannot or must not
-   change see ZelSetSystemRecipeCommitMode. kZelError_SharingViolation, for HEIF files kZelError_WriteFailed: the file
-   is still open, mostly in a stream of your own: ZelClose that. */
+   does nothing. Where power fails or the disk is full, the old settings stay, or the new ones are there. For files that
+   cannot or must not change see ZelSetSystemRecipeCommitMode. kZelError_SharingViolation, for HEIF files
+   kZelError_WriteFailed: the file is still open, mostly in a stream of your own: ZelClose that. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has read and worked out to another image server of the same, unchanged file. That is not
    checked. */
@@ -1509,10 +1513,10 @@ enum {
   /* double, -45 to 45 degrees clockwise, beside the orientation; neutral 0; all. The photo grows by empty corners, and
      the trimming shrinks to leave them out. */
   kZelPropertyFineRotation = 0x10003,
-  /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize; neutral the whole photo; all. A develop crops only to
-     the `rect` that it gets: read this and pass it. It is made to fit, and follows later turns and angles: do not write
-     it while the user drags the angle. ZelRevertRecipeItemToCaptured takes it back; four zeros do not. In a recipe it
-     cannot be read: give that to a copy of the photo, and read it there. */
+  /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize, from its top left corner; neutral the whole photo; all.
+     A develop crops only to the `rect` that it gets: read this and pass it. It is made to fit, and follows later turns
+     and angles: do not write it while the user drags the angle. ZelRevertRecipeItemToCaptured takes it back; four zeros
+     do not. In a recipe it cannot be read: give that to a copy of the photo, and read it there. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape that the user chose for the crop frame, which the photo remembers; all. It crops nothing, but
      for one case: a straightened photo without a crop gets this shape. 0 free (neutral), 1 kZelPropertyAspectRatio, 2
@@ -1741,9 +1745,9 @@ enum {
 
   kZelPropertyFileKind = 0x10000, /* uint32_t, a ZelFileKind */
   kZelPropertyIsRaw = 0x10F01,    /* uint32_t, 0 or 1 */
-  /* tagZelSize of the photo before it is cropped, despite its name; the user sees that of kZelPropertyTrimRect. Pass 0
-     as the index, or another one for the size at an earlier stage: (uint32_t)-1 with distortion correction only, -2
-     without fine rotation, -3 as recorded, -5 as recorded but turned. */
+  /* tagZelSize of the photo as it is shown, but not cropped, despite its name; the user sees that of
+     kZelPropertyTrimRect. Pass 0 as the index, or another one for the size at an earlier stage: (uint32_t)-1 with
+     distortion correction only, -2 without fine rotation, -3 as recorded, -5 as recorded but turned. */
   kZelPropertyTrimmedSize = 0x30002,
   /* tagZelSize of the smaller pictures (kZelImageSrc), with the same indices. For the preview and the DCF thumbnail
      pass (uint32_t)-5. */
