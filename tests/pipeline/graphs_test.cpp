@@ -13,7 +13,7 @@ struct GraphCase {
   const Graph& graph;
   std::vector<Setting> settings;
   std::string order;  // ~ and -: the steps of the colours with and without sharpening, at the end of nearly every graph
-  uint32_t total;     // of the weights that progress counts with, without those
+  std::vector<GraphStep> slow = {};  // take four times longer than their kind says
   uint32_t quality = 0;
   kZelProcessRatio ratio = kZelProcessRatio_Full;
 };
@@ -40,71 +40,75 @@ TEST(Graphs, RunTheirStepsInOrder) {
       small{kZelPropertyRawSizeCode, 3u}, demosaicOnly{kZelPropertyRunDemosaicOnly, 1u},
       extended{kZelPropertyISOSpeed, 204800u}, model{kZelPropertyModelID, 0x80000424u};
   const auto half = kZelProcessRatio_Half;
+  const auto full = GraphStep::InterpolateFullHQ, brightness = GraphStep::KTO;
   const GraphCase cases[] = {
-      {kRAWFullHQ, {}, "T W I V R1 K O U R~", 134},
-      {kRAWFullHQ, {kto}, "T W I V R1 K O U R~", 434},
-      {kRAWFullHQ, {dual, sharpen}, "T W I V S R1 K O U R~", 136},
-      {kRAWFullHQ, {small}, "T W I V R1 O K U R~", 134},
-      {kRAWFullHQ, {}, "T W L H V R1 K O U R~", 44, 1},
-      {kRAWFullHQ, {kto}, "T W L H KT V R1 K O U R~", 48, 1},
-      {kRAWFullHQ, {frames}, "T W L Y1 P Y2 H V R1 K O U R~", 51, 1},
-      {kRAWFullHQ, {demosaicOnly}, "T W I", 103},
-      {kRAWFullExpComposite1st, {}, "T W I V O M", 113},
-      {kRAWFullExpComposite1st, {dual, sharpen}, "T W I V S O M", 115},
-      {kRAWFullDvHQ, {}, "T W V I KT Li Md O Lp R Pa~", 468},
-      {kRAWFullDvExpComposite1st, {}, "T W V I KT Li O M", 422},
-      {kRAWFullDvExpComposite1st, {dual, sharpen}, "T W V I KT Li S O M", 424},
-      {kRAWFullIR, {}, "T W I V R1 O K U R~", 134},
-      {kRAWFullFast1st, {kto}, "T W I", 403},
-      {kRAWFullDvFast1st, {}, "T W V I KT Li", 414},
-      {kRAWFullFast2nd, {}, "T H V R1 O K U R~", 34},
-      {kRAWFullDvFast2nd, {}, "T H O Md Lp R Pa~", 57},
-      {kRAWFullExpComposite2nd, {dual, sharpen}, "T R1 K U R~", 26},
-      {kRAWFullDvExpComposite2nd, {}, "T Md Lp R Pa~", 51},
+      {kRAWFullHQ, {}, "T W I V R1 K O U R~"},
+      {kRAWFullHQ, {kto}, "T W I V R1 K O U R~", {full}},
+      {kRAWFullHQ, {dual, sharpen}, "T W I V S R1 K O U R~"},
+      {kRAWFullHQ, {small}, "T W I V R1 O K U R~"},
+      {kRAWFullHQ, {}, "T W L H V R1 K O U R~", {}, 1},
+      {kRAWFullHQ, {kto}, "T W L H KT V R1 K O U R~", {brightness}, 1},
+      {kRAWFullHQ, {frames}, "T W L Y1 P Y2 H V R1 K O U R~", {}, 1},
+      {kRAWFullHQ, {demosaicOnly}, "T W I"},
+      {kRAWFullExpComposite1st, {}, "T W I V O M"},
+      {kRAWFullExpComposite1st, {dual, sharpen}, "T W I V S O M"},
+      {kRAWFullDvHQ, {}, "T W V I KT Li Md O Lp R Pa~", {full, brightness}},
+      {kRAWFullDvExpComposite1st, {}, "T W V I KT Li O M", {full, brightness}},
+      {kRAWFullDvExpComposite1st, {dual, sharpen}, "T W V I KT Li S O M", {full, brightness}},
+      {kRAWFullIR, {}, "T W I V R1 O K U R~"},
+      {kRAWFullFast1st, {kto}, "T W I", {full}},
+      {kRAWFullDvFast1st, {}, "T W V I KT Li", {full, brightness}},
+      {kRAWFullFast2nd, {}, "T H V R1 O K U R~"},
+      {kRAWFullDvFast2nd, {}, "T H O Md Lp R Pa~"},
+      {kRAWFullExpComposite2nd, {dual, sharpen}, "T R1 K U R~"},
+      {kRAWFullDvExpComposite2nd, {}, "T Md Lp R Pa~"},
 
-      {kRAWHalf, {}, "T IH H V R1 O K R AG~", 38, 0, half},
-      {kRAWHalf, {}, "T IH P Y2 H V R1 K O R AG~", 44},
-      {kRAWHalf, {demosaicOnly}, "T IH", 5},
-      {kRAWHalfExpComposite1st, {}, "T IH H O V M", 17, 0, half},
-      {kRAWHalfDv, {}, "T W V IH H KT O Li R RY AG~", 38, 0, half},
-      {kRAWHalfDvExpComposite1st, {}, "T W V IH H KT O Li M", 28, 0, half},
-      {kRAWHalfFast1st, {}, "T IH", 5, 0, half},
-      {kRAWHalfDvFast1st, {}, "T W V IH KT Li", 18, 0, half},
-      {kRAWHalfFast2nd, {}, "T H V R1 O K R~", 30},
-      {kRAWHalfDvFast2nd, {}, "T H O R RY~", 17},
-      {kRAWHalfExpComposite2nd, {}, "T R AG~", 13},
-      {kRAWHalfDvExpComposite2nd, {}, "T R RY AG~", 15},
+      {kRAWHalf, {}, "T IH H V R1 O K R AG~", {}, 0, half},
+      {kRAWHalf, {}, "T IH P Y2 H V R1 K O R AG~"},
+      {kRAWHalf, {demosaicOnly}, "T IH"},
+      {kRAWHalfExpComposite1st, {}, "T IH H O V M", {}, 0, half},
+      {kRAWHalfDv, {}, "T W V IH H KT O Li R RY AG~", {brightness}, 0, half},
+      {kRAWHalfDvExpComposite1st, {}, "T W V IH H KT O Li M", {brightness}, 0, half},
+      {kRAWHalfFast1st, {}, "T IH", {}, 0, half},
+      {kRAWHalfDvFast1st, {}, "T W V IH KT Li", {brightness}, 0, half},
+      {kRAWHalfFast2nd, {}, "T H V R1 O K R~"},
+      {kRAWHalfDvFast2nd, {}, "T H O R RY~"},
+      {kRAWHalfExpComposite2nd, {}, "T R AG~"},
+      {kRAWHalfDvExpComposite2nd, {}, "T R RY AG~"},
 
-      {kRAWThumbnail, {}, "T RW V R-", 13},
-      {kRAWThumbnail, {extended}, "T RW P Y2 V R~", 19},
-      {kRAWDvThumbnail, {}, "T RW V R RY-", 15},
-      {kRAWThumbnailHistogram, {}, "T RW V R Pf", 17},
-      {kRAWDvThumbnailHistogram, {}, "T RW V R RY Pf", 19},
-      {kRAWThumbnailExpComposite1st, {}, "T RW V M", 9},
-      {kRAWThumbnailFast1st, {extended}, "T RW P Y2", 9},
-      {kRAWThumbnailFast2nd, {}, "T V R-", 11},
-      {kRAWDvThumbnailFast2nd, {}, "T V R RY-", 13},
-      {kRAWThumbnailExpComposite2nd, {extended}, "T R-", 9},
-      {kRAWDvThumbnailExpComposite2nd, {}, "T R RY-", 11},
+      {kRAWThumbnail, {}, "T RW V R-"},
+      {kRAWThumbnail, {extended}, "T RW P Y2 V R~"},
+      {kRAWDvThumbnail, {}, "T RW V R RY-"},
+      {kRAWThumbnailHistogram, {}, "T RW V R Pf"},
+      {kRAWDvThumbnailHistogram, {}, "T RW V R RY Pf"},
+      {kRAWThumbnailExpComposite1st, {}, "T RW V M"},
+      {kRAWThumbnailFast1st, {extended}, "T RW P Y2"},
+      {kRAWThumbnailFast2nd, {}, "T V R-"},
+      {kRAWDvThumbnailFast2nd, {}, "T V R RY-"},
+      {kRAWThumbnailExpComposite2nd, {extended}, "T R-"},
+      {kRAWDvThumbnailExpComposite2nd, {}, "T R RY-"},
 
-      {kSmallRAW, {}, "T SY SA SN O V U R~", 25},
-      {kSmallRAW, {demosaicOnly}, "T SY SA SN", 7},
-      {kSmallRAWExpComposite1st, {}, "T SY SA SN O V M", 17},
-      {kSmallRAWFast1st, {}, "T SY SA SN", 7},
-      {kSmallRAWFast2nd, {}, "T V O U R~", 19},
-      {kSmallRAWExpComposite2nd, {}, "T U R~", 13},
+      {kSmallRAW, {}, "T SY SA SN O V U R~"},
+      {kSmallRAW, {demosaicOnly}, "T SY SA SN"},
+      {kSmallRAWExpComposite1st, {}, "T SY SA SN O V M"},
+      {kSmallRAWFast1st, {}, "T SY SA SN"},
+      {kSmallRAWFast2nd, {}, "T V O U R~"},
+      {kSmallRAWExpComposite2nd, {}, "T U R~"},
   };
   for (GraphCase c : cases) {
     const char end = c.order.back();
-    if (end == '~') c.order.replace(c.order.size() - 1, 1, " Pf Rg A8 Ac Sh Cm"), c.total += 24;
-    if (end == '-') c.order.replace(c.order.size() - 1, 1, " Pf Rg A8 Ac Cm"), c.total += 22;
+    if (end == '~') c.order.replace(c.order.size() - 1, 1, " Pf Rg A8 Ac Sh Cm");
+    if (end == '-') c.order.replace(c.order.size() - 1, 1, " Pf Rg A8 Ac Cm");
     FakeRun run{model};
     for (const Setting& setting : c.settings) run->settings[setting.id] = setting.bytes;
     run.values().developQuality = c.quality;
     run.values().ratio = c.ratio;
     const auto sequencer = MakeZel<CZelGraphSequencer>(run, nullptr, c.graph);
     EXPECT_EQ(OrderOf(*sequencer), c.order) << c.graph.name;
-    EXPECT_EQ(run->reports.totalWeight(), c.total) << c.graph.name << ": " << c.order;
+    uint32_t total = 0;
+    for (const CZelBaseProc* step : sequencer->RunOrder())
+      total += StepWeight(step->kind()) * (std::ranges::count(c.slow, CZelGraphSequencer::PlaceOf(*step)) ? 4 : 1);
+    EXPECT_EQ(run->reports.totalWeight(), total) << c.graph.name << ": " << c.order;
     EXPECT_EQ(sequencer->Run(), kZelError_NoInputImage) << c.graph.name;  // there is nothing to develop
   }
 }
