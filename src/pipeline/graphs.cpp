@@ -73,6 +73,8 @@ void FullDemosaic(Wiring& w) { w.Chain({Through, Wb, InterpolateFullHQ}); }
 
 GraphStep FullStart(Wiring& w) { return w.Chain({Demosaic(w, w.Chain({Through, Wb})), VignettingCorrection}); }
 
+// With the image log the recipe takes the exchanged light as it is: without TkrCorrection here, without Median in
+// FullDv.
 void Full(Wiring& w) {
   const GraphStep start = FullStart(w);
   if (w.Has(ImageLog)) {

@@ -4,6 +4,7 @@
 
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
+#include "property/process_wide.h"
 #include "tests/support/fake_run.h"
 
 namespace zel::test {
@@ -133,6 +134,18 @@ TEST(Graphs, AtHalfSizeFilterNoiseFromAStrengthThatGrowsWithTheCamera) {
     }
   EXPECT_EQ(orderOf(GetModelIdFromIndex(78), {kZelPropertyUsesKTOStep, 1u}), "T IH");
   EXPECT_EQ(orderOf(GetModelIdFromIndex(79), {kZelPropertyUsesKTOStep, 1u}), "T W KT IH");
+}
+
+TEST(Graphs, WithTheImageLogTheRecipeGoesWithoutItsCorrections) {
+  GetProcessWide().imageLogFolder514.Set(MakeZel<CZelPath>(u"light.raw"));
+  const FakeRun run;
+  const auto startOf = [&](const Graph& graph) {
+    const std::string order = OrderOf(*MakeZel<CZelGraphSequencer>(run, nullptr, graph));
+    return order.substr(0, order.find(" Pf"));
+  };
+  EXPECT_EQ(startOf(kRAWFullHQ), "T W I V G O U R");
+  EXPECT_EQ(startOf(kRAWFullDvHQ), "T W V I KT Li G O Lp R Pa");
+  GetProcessWide().imageLogFolder514.Set(nullptr);
 }
 
 // What a step takes from which input follows from their order.
