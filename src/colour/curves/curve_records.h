@@ -42,8 +42,8 @@ struct ZelCurveBlock {
   double highlight;                                   // counts at or above 0
   double pivot;  // a fraction as well; the curve tables do not read it, nor what follows the points
   ZelCurvePoints points;
-  uint16_t word338;
-  uint32_t words340[3];
+  uint16_t lookset;                          // in HDR mode
+  uint32_t linearTone, hdrMode, gamutTable;  // the highest bit of the last: limited mode
 };
 static_assert(sizeof(ZelCurveBlock) == 352 && offsetof(ZelCurveBlock, points) == 64);
 

@@ -123,26 +123,27 @@ bool BuildToneCurveRecord(uint32_t identifier, ZelToneCurvePoints* input, ZelCur
   return true;
 }
 
-void InitNormalizedGainRecord(const ZelGainLevels& levels, const ZelCurvePoints& curve, double p, double q, uint32_t r,
-                              uint32_t s, uint32_t u, ZelCurveBlock* output) {
+void InitNormalizedGainRecord(const ZelPresetLevels& levels, const ZelCurvePoints& curve, double shadow,
+                              double highlight, uint32_t linearTone, uint32_t hdrMode, uint32_t gamutTable,
+                              ZelCurveBlock* output) {
   // A record of zeros has no scale; its levels then count as they are.
-  const double bits = std::clamp(std::trunc(levels.bits == levels.bits ? levels.bits : 0.0), 1.0, 32.0);
+  const double bits = std::clamp(std::trunc(levels.bitDepth == levels.bitDepth ? levels.bitDepth : 0.0), 1.0, 32.0);
   const double scale = std::exp2(bits) - 1;
   ZelCurveBlock block{};
-  block.inputLow = levels.l1 / scale;
-  block.inputHigh = levels.l2 / scale;
-  block.outputLow = levels.l4 / scale;
-  block.outputHigh = levels.l5 / scale;
-  block.shadow = p;
-  block.highlight = q;
-  block.pivot = levels.l3 / scale;
+  block.inputLow = levels.black / scale;
+  block.inputHigh = levels.white / scale;
+  block.outputLow = levels.outputLow / scale;
+  block.outputHigh = levels.outputHigh / scale;
+  block.shadow = shadow;
+  block.highlight = highlight;
+  block.pivot = levels.middle / scale;
   block.points = curve;
   const double top = curve.outputHigh;
-  block.points.outputHigh = ToInt<uint16_t>(top * levels.l5 / scale);
-  block.points.outputLow = ToInt<uint16_t>(top * levels.l4 / scale);
-  block.words340[0] = r;
-  block.words340[1] = s;
-  block.words340[2] = u;
+  block.points.outputHigh = ToInt<uint16_t>(top * levels.outputHigh / scale);
+  block.points.outputLow = ToInt<uint16_t>(top * levels.outputLow / scale);
+  block.linearTone = linearTone;
+  block.hdrMode = hdrMode;
+  block.gamutTable = gamutTable;
   *output = block;
 }
 

@@ -5,6 +5,7 @@
 
 #include "camera/model_parameters.h"
 #include "colour/curves/curve_records.h"
+#include "property/preset_records.h"
 
 namespace zel {
 
@@ -35,11 +36,9 @@ struct ZelToneCurvePoints {
 // The curve block of the process data for a curve; false without points or bit depth.
 bool BuildToneCurveRecord(uint32_t identifier, ZelToneCurvePoints* input, ZelCurveBlock* output);
 
-struct ZelGainLevels {
-  double bits, l1, l2, l3, l4, l5;
-};
-void InitNormalizedGainRecord(const ZelGainLevels& levels, const ZelCurvePoints& curve, double p, double q, uint32_t r,
-                              uint32_t s, uint32_t u, ZelCurveBlock* output);
+void InitNormalizedGainRecord(const ZelPresetLevels& levels, const ZelCurvePoints& curve, double shadow,
+                              double highlight, uint32_t linearTone, uint32_t hdrMode, uint32_t gamutTable,
+                              ZelCurveBlock* output);
 
 // Brightness-like levels in percent; only recent compact models change them.
 void CompressLevelAboveBase(uint32_t modelId, double value, uint32_t base, double* out, uint16_t force);

@@ -69,15 +69,15 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
   const uint32_t gamut = limited ? source.GetOr(prop::UseGamutTable, 0) : 0;
   if (gamut != 0) ZelInitLevelParams(levels);
 
-  const ZelGainLevels gains{levels[0], levels[1], levels[2], levels[3], levels[4], levels[5]};
+  const auto gains = std::bit_cast<ZelPresetLevels>(levels);
   const auto setKeys = [&](const ZelCurvePoints& curve, bool withSliders, uint32_t linearTone,
                            std::initializer_list<Slot> slots) {
     ZelCurveBlock key{};
     InitNormalizedGainRecord(gains, curve, withSliders ? shadow : 0, withSliders ? highlight : 0, linearTone, hdr,
                              gamut, &key);
     // In HDR mode the look decides how far the highlights reach.
-    if (hdr != 0 && withSliders) key.word338 = static_cast<uint16_t>(BaseLooksetInUse(source));
-    if (limited) key.words340[2] |= 1u << 31;  // shadows and highlights then count both ways
+    if (hdr != 0 && withSliders) key.lookset = static_cast<uint16_t>(BaseLooksetInUse(source));
+    if (limited) key.gamutTable |= 1u << 31;  // shadows and highlights then count both ways
     for (const Slot slot : slots) process.slot(slot).SetKey(key);
   };
   setKeys(curves.tone, hdr == 0, linear,

@@ -45,7 +45,7 @@ struct Settings {
   int32_t middle;  // of the exposure, on 12 bits
   ToneLevels levels;
   double shadow, highlight;
-  uint32_t clipFlag = 1;    // shadow and highlight count in one direction only
+  bool oneWay = true;       // shadow and highlight count in one direction only
   bool gamutTable = false;  // RAW movies whose colours come from a table of their own
   bool blends;
   ZelToneHeader header{};
@@ -80,7 +80,7 @@ Settings::Settings(CZelProcessData& process, ICZelPropertyContainer& source) {
   highlight = source.GetOr(prop::Highlight, 0);
 
   if (DevelopsInLimitedMode(source)) {
-    clipFlag = 0;
+    oneWay = false;
     gamutTable = source.GetOr(prop::UseGamutTable, 0) != 0;
     if (gamutTable) hdrMode = 0, straight = false;
   }
@@ -148,7 +148,7 @@ class ToneTableBuilder {
     if (s.hdrMode != 0) {
       const bool whole = s.imageSource == kZelImageSrc_FullView || s.imageSource == kZelImageSrc_Preview;
       Add({whole ? Slot::SecondToneTable : Slot::SecondPreviewToneTable}, kWide,
-          [this, whole](Job& job) { BuildSecondTable(job, whole ? 1 : 0); });
+          [this, whole](Job& job) { BuildSecondTable(job, whole); });
     }
     for (int channel = 0; channel < 4; ++channel) {
       const auto slot = static_cast<Slot>(static_cast<int>(Slot::UserCurve) + channel);
@@ -173,7 +173,7 @@ class ToneTableBuilder {
     BuildCurve(job, kZelCurveKind_12BitWide);
   }
 
-  ZelToneRequest RequestFor(const Job& job, uint32_t white, uint32_t clipFlag) const {
+  ZelToneRequest RequestFor(const Job& job, uint32_t white, bool oneWay) const {
     return {.header = s.header,
             .points = job.record.points,
             .low = s.levels.black,
@@ -182,15 +182,15 @@ class ToneTableBuilder {
             .pivot = s.middle,
             .highlight = s.highlight,
             .shadow = s.shadow,
-            .oneWay = clipFlag == 1};
+            .oneWay = oneWay};
   }
   static std::span<uint32_t> SpanOf(const Table& table) {
     return {table.entries(), static_cast<size_t>(table.count())};
   }
 
   void BuildToneTable(Job& job, const Table& table, uint32_t white, uint32_t outputMax, uint32_t lookupMax,
-                      uint32_t clipFlag) const {
-    ZelToneRequest request = RequestFor(job, white, clipFlag);
+                      bool oneWay) const {
+    ZelToneRequest request = RequestFor(job, white, oneWay);
     if (s.gamutTable) request.highlight = request.shadow = 0;
     request.outputMax = outputMax;
     request.lookupMax = lookupMax;
@@ -206,13 +206,13 @@ class ToneTableBuilder {
       return;
     }
     if (s.straight) return BuildStraightCurve(job);
-    const uint32_t clipFlag = s.thumbnail ? 0 : s.gamutTable ? 1 : s.clipFlag;
-    BuildToneTable(job, tone, s.levels.white, 32767, 65535, clipFlag);
+    const bool oneWay = !s.thumbnail && (s.gamutTable || s.oneWay);
+    BuildToneTable(job, tone, s.levels.white, 32767, 65535, oneWay);
     if (!s.blends || s.gamutTable) return;
     const uint32_t stretched = StretchedWhite(s.levels.white);
     if (stretched == s.levels.white) return;
     const Table second(kWide);
-    BuildToneTable(job, second, stretched, 32767, 65535, clipFlag);
+    BuildToneTable(job, second, stretched, 32767, 65535, oneWay);
     BlendToneTables({tone.entries(), kWide}, {second.entries(), kWide});
   }
 
@@ -220,7 +220,7 @@ class ToneTableBuilder {
     const Table& table = job.tables[0].table;
     ZelCurvePoints& points = job.record.points;
     if (s.hdrMode != 0) return ZelFillBaseToneCurve(table.entries(), table.count(), s.model);
-    if (s.gamutTable) return BuildToneTable(job, table, s.levels.white, 32767, 65535, 1);
+    if (s.gamutTable) return BuildToneTable(job, table, s.levels.white, 32767, 65535, true);
     if (s.straight) {
       const uint16_t last = std::min<uint16_t>(points.count, ZelCurvePoints::kMaxPoints);
       const uint16_t x = last > 0 ? points.x[last - 1] : 16383, y = last > 0 ? points.y[last - 1] : 16383;
@@ -239,7 +239,7 @@ class ToneTableBuilder {
       outputLow = points.outputLow / 2u;
     }
     const auto build = [&](const Table& to, uint32_t white) {
-      ZelBuildToneTable12To14(RequestFor(job, white, s.clipFlag), SpanOf(to), outputLow, outputHigh);
+      ZelBuildToneTable12To14(RequestFor(job, white, s.oneWay), SpanOf(to), outputLow, outputHigh);
     };
     build(table, s.levels.white);
     if (!s.blends) return;
@@ -250,8 +250,8 @@ class ToneTableBuilder {
                      s.levels);
   }
 
-  void BuildSecondTable(Job& job, uint32_t clipFlag) const {
-    ZelToneRequest request = RequestFor(job, 4095, clipFlag);
+  void BuildSecondTable(Job& job, bool oneWay) const {
+    ZelToneRequest request = RequestFor(job, 4095, oneWay);
     request.highlight = std::max(request.highlight, 0.0);  // below 0 it would take the colours of thumbnails away
     request.low = 0;
     request.mid = static_cast<uint32_t>(std::max(s.middle, 0) / 4);
