@@ -41,6 +41,17 @@ constexpr tagZelFRect ToFRect(const tagZelRect& rect) {
           static_cast<double>(static_cast<uint32_t>(rect.height))};
 }
 
+// Halves go away from zero.
+inline tagZelPoint RoundFPoint(const tagZelFPoint& point) {
+  return {ToInt(std::round(point.x)), ToInt(std::round(point.y))};
+}
+
+// --- for completeness; the engine does without ---
+inline int64_t RoundToInt64(double value) { return ToInt<int64_t>(std::round(value)); }
+inline int32_t ScaleRoundInt(int32_t value, double factor) { return ToInt(std::round(value * factor)); }
+inline int64_t ScaleRoundUInt(uint32_t value, double factor) { return RoundToInt64(value * factor); }
+constexpr double ScaleValue(double value, double factor) { return value * factor; }
+
 // The area that a stamp of this side covers when its middle is at the point.
 constexpr tagZelRect MakeCenteredSquareRect(const tagZelPoint& middle, uint32_t side) {
   const uint32_t half = side / 2;  // differences wrap as those of 32 bits do
@@ -57,14 +68,5 @@ inline double DistanceToRectEdges(const tagZelFRect& rect, const tagZelFPoint& p
   return std::min(std::min(point.x - rect.x, point.y - rect.y),
                   std::min(rect.x + rect.width - point.x, rect.y + rect.height - point.y));
 }
-
-// Halves go away from zero.
-inline int64_t RoundToInt64(double value) { return ToInt<int64_t>(std::round(value)); }
-inline tagZelPoint RoundFPoint(const tagZelFPoint& point) {
-  return {ToInt(std::round(point.x)), ToInt(std::round(point.y))};
-}
-inline int32_t ScaleRoundInt(int32_t value, double factor) { return ToInt(std::round(value * factor)); }
-inline int64_t ScaleRoundUInt(uint32_t value, double factor) { return RoundToInt64(value * factor); }
-constexpr double ScaleValue(double value, double factor) { return value * factor; }
 
 }  // namespace zel

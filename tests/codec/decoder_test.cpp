@@ -301,6 +301,26 @@ TEST(JpegDecoder, ExtendedSequentialFilesDecodeLikeBaselineOnes) {
   EXPECT_EQ(Decode(file).pixels, expected.pixels);
 }
 
+TEST(JpegDecoder, RowsContinueBehindWhatIsSkippedBeforeThem) {
+  const Bytes file = CompressJpeg(test::SamplePicture(64, 40).Interleaved8(), 64, 40, {.restartMcus = 8});
+  const Bytes whole = Decode(file).pixels;
+  const size_t bytes = size_t{3} * 64 * 8;  // of eight rows, which are one restart interval
+  for (const bool byMarkers : {false, true}) {
+    JpegDecoder decoder;
+    ASSERT_EQ(JpegDecoderCreateFromMemory(file.data(), std::ssize(file), kJpegSkipEndSearch, decoder), kCodecOk);
+    ASSERT_EQ(byMarkers ? JpegSkipRestartIntervals(decoder.get(), 2, JpegMarkerSearch::Next)
+                        : JpegSkipMcus(decoder.get(), 16, JpegMarkerSearch::Next),
+              kCodecOk);
+    Bytes rows(bytes);
+    JpegImageDesc image;
+    image.data = rows.data();
+    image.byteSize = bytes;
+    ASSERT_EQ(JpegImageDescSetup(image, 64, 8, 3, 8), kCodecOk);
+    ASSERT_EQ(JpegDecodeRows(decoder.get(), image, 8), kCodecOk);
+    EXPECT_TRUE(std::equal(rows.begin(), rows.end(), whole.begin() + 2 * std::ssize(rows))) << byMarkers;
+  }
+}
+
 TEST(JpegDecoder, TheHostIsHeardBetweenScans) {
   // Cut short: only a decoder that reads on finds the fault.
   Bytes file = CompressJpeg(test::SamplePicture(61, 45).Interleaved8(), 61, 45, {.scans = Scans::Progressive});

@@ -29,8 +29,6 @@ enum : uint32_t {
 // `out` is set only on success. The caller keeps memory alive until the reader is gone. Nothing from `end` on counts.
 CodecStatus ExifOpenFile(const std::u16string& path, uint32_t mode, ExifReader& out, uint64_t end = UINT64_MAX);
 CodecStatus ExifOpenMemory(const void* data, uint64_t size, uint32_t mode, ExifReader& out);
-// A TIFF block without a picture file around it: tags only.
-CodecStatus ExifOpenBlock(const void* data, uint64_t size, uint32_t mode, ExifReader& out);
 
 enum : uint32_t {
   kExifKindTiff = 0,
@@ -61,9 +59,6 @@ CodecStatus ExifGetComponentCount(ExifReaderContext* reader, uint32_t index, uin
 CodecStatus ExifGetCompression(ExifReaderContext* reader, uint32_t index, uint32_t& compression);
 CodecStatus ExifGetRowGranularity(ExifReaderContext* reader, uint32_t index, uint32_t& rows);  // best count for a call
 CodecStatus ExifGetImageInfo(ExifReaderContext* reader, uint32_t index, JpegImageDesc& shape);
-CodecStatus ExifGetColorSpace(ExifReaderContext* reader, uint32_t index, uint32_t& space);
-CodecStatus ExifGetByteOrder(const ExifReaderContext* reader, uint32_t& mark);  // 0x4949 or 0x4D4D
-CodecStatus ExifIsHostByteOrder(const ExifReaderContext* reader, bool& same);
 // Whether the source can hold a picture of the size that it claims; ask before allocating one (kCodecCorrupt).
 CodecStatus ExifCheckSourceSize(ExifReaderContext* reader, uint32_t index);
 
@@ -74,14 +69,8 @@ CodecStatus ExifSetPhotometric(ExifReaderContext* reader, uint32_t photometric, 
 // high bytes when the buffer has 8.
 CodecStatus ExifReadRows(ExifReaderContext* reader, const JpegImageDesc& band, uint32_t rows, uint32_t index,
                          uint32_t level);
-CodecStatus ExifReadImageRows(ExifReaderContext* reader, const JpegImageDesc& band, uint32_t rows, uint32_t index);
 // The decoder of a picture that is a JPEG stream, for callers that take it whole. The reader keeps it.
 CodecStatus ExifGetJpegDecoder(ExifReaderContext* reader, uint32_t index, JpegContext*& decoder);
-CodecStatus ExifReleaseDecoders(ExifReaderContext* reader);
-
-// --- marker segments of JPEG files, for completeness; the engine does without ---
-CodecStatus ExifFindSegment(ExifReaderContext* reader, JpegMarkerSearch mode, uint16_t marker, uint32_t& length);
-CodecStatus ExifReadSegmentBytes(ExifReaderContext* reader, void* buffer, uint32_t count, uint32_t& read);
 
 // --- tags ---
 struct TiffEntry {
@@ -97,11 +86,23 @@ struct TiffIfd {
 };
 CodecStatus IfdOpenFirst(const ExifReaderContext* reader, uint64_t offset, TiffIfd& ifd);
 CodecStatus IfdOpenSub(const ExifReaderContext* reader, const TiffIfd& parent, uint16_t tag, TiffIfd& ifd);
-CodecStatus IfdOpenNext(const ExifReaderContext* reader, const TiffIfd& previous, TiffIfd& ifd);
 CodecStatus ExifOpenExifIfd(const ExifReaderContext* reader, TiffIfd& ifd);  // of picture 0
 CodecStatus IfdFindEntry(const ExifReaderContext* reader, const TiffIfd& ifd, uint16_t tag, TiffEntry& entry);
 // The values in host order: bytes as stored, 16 and 32-bit numbers, rationals as two numbers each. At most `room`
 // bytes.
 CodecStatus IfdReadValues(const ExifReaderContext* reader, const TiffEntry& entry, void* values, uint64_t room);
+
+// --- for completeness; the engine does without ---
+// A TIFF block without a picture file around it: tags only.
+CodecStatus ExifOpenBlock(const void* data, uint64_t size, uint32_t mode, ExifReader& out);
+CodecStatus IfdOpenNext(const ExifReaderContext* reader, const TiffIfd& previous, TiffIfd& ifd);
+CodecStatus ExifGetColorSpace(ExifReaderContext* reader, uint32_t index, uint32_t& space);
+CodecStatus ExifGetByteOrder(const ExifReaderContext* reader, uint32_t& mark);  // 0x4949 or 0x4D4D
+CodecStatus ExifIsHostByteOrder(const ExifReaderContext* reader, bool& same);
+CodecStatus ExifReadImageRows(ExifReaderContext* reader, const JpegImageDesc& band, uint32_t rows, uint32_t index);
+CodecStatus ExifReleaseDecoders(ExifReaderContext* reader);
+// Marker segments of JPEG files.
+CodecStatus ExifFindSegment(ExifReaderContext* reader, JpegMarkerSearch mode, uint16_t marker, uint32_t& length);
+CodecStatus ExifReadSegmentBytes(ExifReaderContext* reader, void* buffer, uint32_t count, uint32_t& read);
 
 }  // namespace zel::codec

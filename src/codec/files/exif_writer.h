@@ -31,16 +31,10 @@ CodecStatus ExifClose(ExifWriter writer);
 // Creates the file. Once for each writer.
 CodecStatus ExifSetMode(ExifWriterContext* writer, uint32_t mode);
 // Index 0 is the picture, 1 the thumbnail.
-CodecStatus ExifSetCompression(ExifWriterContext* writer, uint32_t code, uint32_t index);
 CodecStatus ExifSetPhotometric(ExifWriterContext* writer, uint32_t photometric, uint32_t index);
-CodecStatus ExifSetSampling(ExifWriterContext* writer, uint32_t packed, uint32_t index);
 CodecStatus ExifSetQuality(ExifWriterContext* writer, uint32_t quality, uint32_t index);
-// A marker segment of a JPEG file, behind the Exif segment and in the order in which they are added.
-CodecStatus ExifAddAppSegment(ExifWriterContext* writer, uint16_t marker, const void* data, uint32_t length);
 // IFD0. There is none once the tags are written.
 CodecStatus ExifGetRootIfd(ExifWriterContext* writer, IfdNode*& root);
-// Ends the tags of a writer without a file. The block begins with "Exif" and stays with the writer.
-CodecStatus ExifGetExifBlock(ExifWriterContext* writer, const std::vector<uint8_t>*& block);
 
 // Writes `rows` rows, which begin at image.data, of a picture of image.height rows; further calls continue it. Bands of
 // a JPEG picture hold whole MCU rows. Samples above 8 bits enter a JPEG picture with their upper 8.
@@ -48,5 +42,13 @@ CodecStatus ExifWriteImage(ExifWriterContext* writer, const ZelComplibPixelBuffe
                            uint32_t index);
 // A JPEG thumbnail; it must come before the picture.
 CodecStatus ExifEncodeThumbnail(ExifWriterContext* writer, const ZelComplibPixelBuffer& image);
+
+// --- for completeness; the engine does without ---
+CodecStatus ExifSetCompression(ExifWriterContext* writer, uint32_t code, uint32_t index);
+CodecStatus ExifSetSampling(ExifWriterContext* writer, uint32_t packed, uint32_t index);
+// A marker segment of a JPEG file, behind the Exif segment and in the order in which they are added.
+CodecStatus ExifAddAppSegment(ExifWriterContext* writer, uint16_t marker, const void* data, uint32_t length);
+// Ends the tags of a writer without a file. The block begins with "Exif" and stays with the writer.
+CodecStatus ExifGetExifBlock(ExifWriterContext* writer, const std::vector<uint8_t>*& block);
 
 }  // namespace zel::codec

@@ -42,26 +42,16 @@ CodecStatus JpegGetImageSize(const JpegContext* context, JpegSize& size);  // he
 uint64_t JpegGetSourceBytes(const JpegContext& context);
 enum : uint32_t { kJpegBaseline = 0x8000, kJpegExtended = 0x4000, kJpegProgressive = 0x2000, kJpegLossless = 0x1000 };
 CodecStatus JpegGetProcessType(const JpegContext* context, uint32_t& type);
-CodecStatus JpegGetRestartInterval(const JpegContext* context, uint32_t& mcus);
 CodecStatus JpegGetMcuSize(const JpegContext* context, JpegSize& size);
 // One byte H<<4|V for each component, the last one lowest: 0x221111.
 CodecStatus JpegGetSamplingFactors(const JpegContext* context, uint32_t& packed);
-CodecStatus JpegGetComponentIds(const JpegContext* context, std::array<uint32_t, 4>& ids);
-CodecStatus JpegGetQuantTable(const JpegContext* context, uint32_t component, std::array<uint32_t, 64>& steps);
 // The 64th steps of components 0 and 1; kCodecNothing unless the components are called 1, 2, 3.
 CodecStatus JpegGetLastQuantSteps(const JpegContext* context, uint32_t& luma, uint32_t& chroma);
-CodecStatus JpegGetPointTransform(const JpegContext* context, uint32_t& shift);
 // Scale 0 is 1/8, 1 is 1/4, 2 is 1/2, 3 the full size.
 CodecStatus JpegGetScaledSize(const JpegContext* context, int32_t scale, JpegSize& size);
 
 // --- how it decodes ---
-uint32_t JpegGetCpuFeatures();
-CodecStatus JpegGetCpuMask(const JpegContext* context, uint32_t& mask);
-CodecStatus JpegSetCpuMask(JpegContext* context, uint32_t mask);
 CodecStatus JpegSetRawComponentOutput(JpegContext* context);  // three components come out as they are
-CodecStatus JpegSetScale(JpegContext* context, int32_t scale);
-// For strips that continue one another: the next entropy-coded bytes stand here.
-CodecStatus JpegSetMemoryInput(JpegContext* context, const void* data, int64_t length);
 
 // --- rows, in bands of any height; each call continues behind the one before ---
 CodecStatus JpegDecodeRows(JpegContext* context, const JpegImageDesc& band, uint32_t rows);  // sequential, full size
@@ -106,7 +96,18 @@ CodecStatus JpegReadSegmentData(JpegContext* context, void* buffer, uint32_t siz
 // Takes the line count from the current segment, a DNL. Only for frames without one (kCodecSecondLineCount).
 CodecStatus JpegReadLineCount(JpegContext* context);
 
-// --- single steps. Except for the last one they are for completeness; the engine does without ---
+// --- more queries and single steps. Except for the last one they are for completeness; the engine does without ---
+CodecStatus JpegGetRestartInterval(const JpegContext* context, uint32_t& mcus);
+CodecStatus JpegGetComponentIds(const JpegContext* context, std::array<uint32_t, 4>& ids);
+CodecStatus JpegGetQuantTable(const JpegContext* context, uint32_t component, std::array<uint32_t, 64>& steps);
+CodecStatus JpegGetPointTransform(const JpegContext* context, uint32_t& shift);
+uint32_t JpegGetCpuFeatures();
+CodecStatus JpegGetCpuMask(const JpegContext* context, uint32_t& mask);
+CodecStatus JpegSetCpuMask(JpegContext* context, uint32_t mask);
+// The next rows begin at the top, unless those before had this size. Each call for rows tells its own size.
+CodecStatus JpegSetScale(JpegContext* context, int32_t scale);
+// For strips that continue one another: the next entropy-coded bytes stand here.
+CodecStatus JpegSetMemoryInput(JpegContext* context, const void* data, int64_t length);
 // Whether a progressive file has no scan left.
 CodecStatus JpegIsAtEnd(JpegContext* context, bool& end);
 // The coefficients of the blocks that cover so many rows.

@@ -187,6 +187,12 @@ std::vector<RowStart> StartsFromMarkers(const JpegContext& context, uint32_t int
   return good && error == kZelError_None ? starts : std::vector<RowStart>();
 }
 
+CodecStatus StartSkipping(JpegContext& context, JpegMarkerSearch mode) {
+  // Without a size, the first rows would begin at the top again. Where all scans are read first they do so anyway.
+  if (context.scale < 0 && !context.NeedsStore()) context.scale = 3;
+  return context.started && mode == JpegMarkerSearch::Next ? kCodecOk : ReturnToFirstScan(context);
+}
+
 }  // namespace
 
 bool SkipMcus(const JpegContext& context, RowStart& place, uint32_t count) {
@@ -209,9 +215,7 @@ std::vector<RowStart> FindRowStarts(const JpegContext& context) {
 CodecStatus JpegSkipMcus(JpegContext* context, uint32_t count, JpegMarkerSearch mode) {
   if (!IsValid(context)) return kCodecBadHandle;
   if (!context->IsSequential() || context->NeedsStore() || context->precision != 8) return kCodecNotSupported;
-  if (!context->started || mode == JpegMarkerSearch::FromStart) {
-    if (const CodecStatus status = ReturnToFirstScan(*context); Failed(status)) return status;
-  }
+  if (const CodecStatus status = StartSkipping(*context, mode); Failed(status)) return status;
   ScanPosition& position = context->position;
   for (uint32_t i = 0; i < count && !context->ended; ++i) {
     if (!HasInput(*context, position, context->blocksPerMcu)) return kCodecEndOfData;
@@ -227,9 +231,7 @@ CodecStatus JpegSkipMcus(JpegContext* context, uint32_t count, JpegMarkerSearch 
 CodecStatus JpegSkipRestartIntervals(JpegContext* context, uint32_t count, JpegMarkerSearch mode) {
   if (!IsValid(context)) return kCodecBadHandle;
   if (context->tables.restartInterval == 0) return kCodecNothing;
-  if (!context->started || mode == JpegMarkerSearch::FromStart) {
-    if (const CodecStatus status = ReturnToFirstScan(*context); Failed(status)) return status;
-  }
+  if (const CodecStatus status = StartSkipping(*context, mode); Failed(status)) return status;
   EntropyData& data = context->data;
   for (uint32_t i = 0; i < count; ++i) {
     const uint64_t from = (context->position.reader.Position(data.data()) + 7) / 8;

@@ -16,7 +16,7 @@ void FillRampTable(uint16_t* table, int32_t n, uint32_t a, int32_t k1, int32_t b
 void BuildHighIsoCurve(uint16_t* table, int32_t n, int32_t enable, uint32_t iso, uint16_t modelIndex, int32_t disable);
 
 // Stretches three curves of 1024 entries to a white level below 4095, bending back to the end above their knees.
-// Outputs 1, 3 and 4 belong to the curves; output 2 is all 0.
+// Outputs 1, 3 and 4 belong to the curves; output 2 is all 0, for completeness; the engine does without.
 struct ZelChannelCurve {
   const uint16_t* curve;
   uint16_t threshold;
@@ -43,7 +43,8 @@ void InitNormalizedGainRecord(const ZelPresetLevels& levels, const ZelCurvePoint
 // Brightness-like levels in percent; only recent compact models change them.
 void CompressLevelAboveBase(uint32_t modelId, double value, uint32_t base, double* out, uint16_t force);
 
-// Scales *value by f and answers the gain in 1/1024 that makes up for it.
+// Scales *value by f and answers the gain in 1/1024 that makes up for it. The value and mode 1 are for completeness;
+// the engine does without.
 int32_t ComputeCompensatedGain1024(uint32_t* value, double f, int32_t level, int32_t mode, int32_t flag);
 
 void BuildClampedRampTable256(uint16_t table[256], const ZelRampRecord& record);
