@@ -86,6 +86,15 @@ TEST_F(EditedColours, TheSlidersOfTheCurveTakeNothingAway) {
   EXPECT_EQ(std::pair(middle.x, middle.y), std::pair(100u, 130u));
 }
 
+TEST_F(EditedColours, HueRotationTurnsRedTowardsYellow) {
+  const OpenedPhoto photo = Photo();
+  ASSERT_EQ(Set(photo.server, kZelPropertyHueRotation, 30.0), kZelError_None);
+  const auto image = photo.Develop();
+  ASSERT_TRUE(image);
+  const auto [red, green, blue] = FieldOf(*image, 1);
+  EXPECT_GT(green, blue + 50);
+}
+
 TEST_F(EditedColours, AHueAxisChangesItsOwnColours) {
   const OpenedPhoto photo = Photo();
   const ZelHueAxisChange withoutRed{0, -10, 0};

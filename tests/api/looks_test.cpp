@@ -168,8 +168,14 @@ TEST_F(Looks, BlackAndWhiteFollowsFilterAndToning) {
     ExpectColours(scene.Seen(), Changed(standard, Grey), 1.5);
     const auto red = [](Colour c) { return Colour{c.r, c.r, c.r}; };
     ExpectColours(scene.Choose(kZelPropertyMonochromeFilter, 3u).Seen(), Changed(standard, red), 2);
-    const Colour sepia = scene.Choose(kZelPropertyMonochromeToning, 1u).Seen()[kGrey];
+    const auto toned = [&](uint32_t toning) {
+      return scene.Choose(kZelPropertyMonochromeToning, toning).Seen()[kGrey];
+    };
+    const Colour sepia = toned(1), blue = toned(2), purple = toned(3), green = toned(4);
     EXPECT_NEAR(sepia.r - sepia.b, 24, 5);
+    EXPECT_GT(blue.b, std::max(blue.r, blue.g) + 15) << blue;
+    EXPECT_LT(purple.g, std::min(purple.r, purple.b) - 8) << purple;
+    EXPECT_GT(green.g, std::max(green.r, green.b) + 8) << green;
   }
 }
 

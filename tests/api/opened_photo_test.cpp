@@ -617,6 +617,11 @@ TEST_F(OpenedPhotos, TrimmingTurnsWithThePictureAndIsSaved) {
   photo.Open();
   EXPECT_EQ(sides(), (std::array{310, 100, 120, 200}));
   EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyAspectSetting), 4u);
+  // Left, left and right again.
+  for (const auto& [quarterTurn, orientation] : {std::pair{0u, 0u}, {0u, 270u}, {1u, 0u}}) {
+    ASSERT_EQ(Set(photo.server, kZelPropertyQuarterTurn, quarterTurn), kZelError_None);
+    EXPECT_EQ(Get<uint32_t>(photo.server, kZelPropertyOrientation), orientation) << "quarter turn " << quarterTurn;
+  }
 }
 
 TEST_F(OpenedPhotos, RecipesGoFromPhotoToPhoto) {

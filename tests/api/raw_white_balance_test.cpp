@@ -219,6 +219,10 @@ TEST_P(RawWhiteBalance, EachModeMakesTheGreyOfItsLightNeutral) {
   const auto [red, green, blue] = GreysOf(photo, kSets)[0];
   EXPECT_NEAR(red - green, 8, 4);
   EXPECT_NEAR(green - blue, 8, 4);
+  ASSERT_EQ(Set(photo.server, kZelPropertyTemperatureShift, 0.0), kZelError_None);
+  ASSERT_EQ(Set(photo.server, kZelPropertyTintShift, 9.0), kZelError_None);
+  const auto tinted = GreysOf(photo, kSets)[0];
+  EXPECT_GT(tinted[1], (tinted[0] + tinted[2]) / 2 + 3) << "tint";
 }
 
 TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {

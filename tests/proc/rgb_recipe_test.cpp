@@ -70,7 +70,7 @@ TEST(RGBRecipe, CurvesAndColourMix) {
   const FakeRun turned{{kZelPropertyHueRotation, 120.0}};
   const Colour from = ColourOf(*Develop(turned, *Pixel(40000, 20000, 20000)));
   EXPECT_LT(from[0], 30000u);
-  EXPECT_GT(std::max(from[1], from[2]), 30000u);
+  EXPECT_GT(from[1], 30000u);
 
   const FakeRun nonsense{{kZelPropertySaturation, std::nan("")}, {kZelPropertyHueRotation, 1e300}};
   EXPECT_EQ(Develop(nonsense, *SampleImage({9, 9}))->width, 9u);

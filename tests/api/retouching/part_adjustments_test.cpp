@@ -48,6 +48,24 @@ TEST_F(Adjusting, ShowsTheSettingsOfEachGroup) {
   EXPECT_EQ(Farthest(photo.Develop(), first), 0);
 }
 
+TEST_F(Adjusting, ContrastPartsDarkFromBrightAndHueTurnsRedTowardsYellow) {
+  const RetouchedPhoto photo;
+  const Picture plain = photo.Develop();
+  ASSERT_EQ(ZelStartCopyStampProcessEx(photo.server, 1), kOk);
+  photo.Brush({plain}, 30, 0, {{60, 40}, {430, 280}, {430, 40}});  // on dark, bright and red
+  const auto with = [&](double contrast, double hue) {
+    EXPECT_EQ(Set(photo.server, kZelPropertyPartAdjustmentBrightness, 0.0), kOk);
+    EXPECT_EQ(Set(photo.server, kZelPropertyPartAdjustmentContrast, contrast), kOk);
+    EXPECT_EQ(Set(photo.server, kZelPropertyPartAdjustmentHueRotation, hue), kOk);
+    return photo.Develop();
+  };
+  const Picture harder = with(100, 0), yellower = with(0, 30);
+  EXPECT_LT(At(harder, 60, 40, 1), At(plain, 60, 40, 1) - 3000);
+  EXPECT_GT(At(harder, 430, 280, 1), At(plain, 430, 280, 1) + 3000);
+  EXPECT_GT(At(yellower, 430, 40, 1), At(plain, 430, 40, 1) + 2000);
+  EXPECT_LT(At(yellower, 430, 40, 2), At(plain, 430, 40, 2) - 8000);
+}
+
 // As pupils in the window of an editor, where what was red must not shine through.
 TEST_F(Adjusting, SmallBrushesCountFullyInSmallPreviews) {
   const RetouchedPhoto photo;
