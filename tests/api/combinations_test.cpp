@@ -625,8 +625,8 @@ TEST_F(Combinations, APictureOfTheWrongKindIsRefusedAsAnInput) {
 }
 
 TEST_F(Combinations, StagesHaveTheDepthOfTheMemoryModeAndRecordTheirScale) {
-  const Photo& photo = PhotoNamed("Jpeg");
-  const OpenedPhoto opened(photo.bytes, photo.fileName);
+  const Photo &photo = PhotoNamed("Jpeg"), &rawPhoto = PhotoNamed("Or2");
+  const OpenedPhoto opened(photo.bytes, photo.fileName), raw(rawPhoto.bytes, rawPhoto.fileName);
   const tagZelSize size{64, 48};
   for (const uint32_t mode : {0u, 1u}) {
     Handle info;
@@ -647,6 +647,7 @@ TEST_F(Combinations, StagesHaveTheDepthOfTheMemoryModeAndRecordTheirScale) {
         EXPECT_EQ(stage->bitsPerSample, mode == 0 || replays ? 16u : 8u);
         EXPECT_NEAR(stage->scale, stage->validRect.width / photo.size.width, 0.01);
       }
+    EXPECT_EQ(raw.Develop(size, info)->bitsPerSample, 16u) << "a RAW file in mode " << mode;
   }
   // Embedded pictures are developed in 16 bits, and decoded as they are.
   for (const auto& [sequence, bits] :

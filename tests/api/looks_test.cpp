@@ -355,6 +355,11 @@ TEST_F(Looks, APresetThatGivesNoColoursIsRefused) {
     Scene().Preset(fields).Seen(&error);
     EXPECT_EQ(error, kZelError_NotSupported);
   }
+  // A file of another name is refused at once, whatever it holds.
+  const std::vector<uint8_t> bytes = WritePreset(".PF3", PresetWith({2, 1, 0}));
+  const Scene scene;
+  scene.folder.Write("look.txt", {bytes.begin(), bytes.end()});
+  EXPECT_EQ(ZelSetLooksetFile(scene.server, scene.folder.wide("look.txt").c_str()), kZelError_NullPointer);
 }
 
 // Whenever it was set, and whatever the photo keeps between its pictures.

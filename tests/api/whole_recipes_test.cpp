@@ -964,6 +964,12 @@ TEST(SettingsOfTheLibrary, LeaveOutHowOnePhotoIsTurnedTrimmedAndRetouched) {
     ASSERT_EQ(Set(inHdrMode.server(), kZelPropertySaturation, 0.0), kZelError_None);
     ASSERT_EQ(ZelGetFullRecipe(inHdrMode.server(), all), kZelError_None);
     ASSERT_EQ(ZelSetSystemRecipe(all), kZelError_None);
+
+    // From the first of these recipes on they are for RAW files.
+    Handle ofJpeg;
+    ASSERT_EQ(ZelCreateRecipe(&ofJpeg), kZelError_None);
+    ASSERT_EQ(ZelGetFullRecipe(Host(PhotoNamed("Jpeg")).server(), ofJpeg), kZelError_None);
+    EXPECT_EQ(ZelSetSystemRecipe(ofJpeg), kZelError_NotCompatible);
     EXPECT_TRUE(AreSame(Host(PhotoNamed("Or3")).Develop(), expected.Develop()));
   }
   ASSERT_EQ(ZelTerminateSDK(), kZelError_None);
