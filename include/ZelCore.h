@@ -1704,7 +1704,7 @@ enum {
      stroke or develop; double each; all. */
   kZelPropertyPartAdjustmentBrightness = 0x20C10,  /* -100 to 100; neutral 0; 50 in a new group */
   kZelPropertyPartAdjustmentContrast = 0x20C12,    /* -100 to 100; neutral 0 */
-  kZelPropertyPartAdjustmentHueRotation = 0x20C20, /* -30 to 30 degrees; neutral 0 */
+  kZelPropertyPartAdjustmentHueRotation = 0x20C20, /* -30 to 30 degrees, as kZelPropertyHueRotation; neutral 0 */
   kZelPropertyPartAdjustmentSaturation = 0x20C22,  /* 0 to 200 percent; neutral 100 */
   /* Group 6: uint32_t, 0 to 5 fifths, switched; neutral 0; 4 and on in a new group; all. */
   kZelPropertyPartAdjustmentMoireReduction = 0x20C30,
