@@ -45,7 +45,10 @@ Picture Picture::Of(ZelHandle image) {
 }
 
 testing::AssertionResult AreSame(const Picture& a, const Picture& b) {
-  if (a.error != b.error) return testing::AssertionFailure() << "codes " << a.error << " and " << b.error;
+  if (!a || !b) {
+    ADD_FAILURE() << "codes " << a.error << " and " << b.error << " in the place of two pictures";
+    return testing::AssertionFailure();
+  }
   if (a.width != b.width || a.height != b.height)
     return testing::AssertionFailure() << a.width << " x " << a.height << " and " << b.width << " x " << b.height;
   if (a.colorSpace != b.colorSpace)

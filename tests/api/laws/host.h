@@ -21,7 +21,7 @@ struct Picture {
   }
   static Picture Of(ZelHandle image);
 };
-// Code for code and byte for byte.
+// Byte for byte. Without two pictures the test fails, also one that expects them to differ.
 testing::AssertionResult AreSame(const Picture& a, const Picture& b);
 
 class Host {

@@ -73,6 +73,7 @@ INSTANTIATE_TEST_SUITE_P(, Laws, testing::Range(size_t{0}, Photos().size()),
 // `shown` is the size of the whole at full size; `filtered`: a setting is exempt from the exact form of the law.
 testing::AssertionResult IsPartOf(const Picture& part, const Picture& whole, const Request& request, tagZelSize shown,
                                   bool filtered) {
+  if (!part) return testing::AssertionFailure() << "no picture: code " << part.error;
   const double looser = filtered ? kFiltered : 1;
   const int32_t reach = request.divisor == 1 && !filtered ? 0 : 1;
   const Truth truth = TruthOf(whole);
@@ -183,6 +184,7 @@ TEST_P(Laws, HistoryDoesNotMatter) {
     for (uint32_t count = 2 + dice.Below(12); count > 0; --count) DoAnything(host, dice);
     const Request request = dice.OneIn(4) ? Request{.source = kZelImageSrc_Thumbnail} : dice.Whole();
     const Picture picture = host.Develop(request);
+    if (picture.error == kZelError_NotAnImage && request.source != kZelImageSrc_FullView) return;  // it has none
     fresh.TakeSettingsOf(host);
     ASSERT_TRUE(AreSame(picture, fresh.Develop(request))) << host.calls() << "\nand the fresh photo:" << fresh.calls();
 

@@ -25,6 +25,7 @@ inline Truth TruthOf(const Picture& picture) {
 
 // By the mean colours of 6 x 6 areas, and of the outermost pixels beside them: a frame would hide in a larger area.
 inline testing::AssertionResult Shows(const Picture& picture, const Truth& truth, double tolerance = kSameArea) {
+  if (!picture) return testing::AssertionFailure() << "no picture: code " << picture.error;
   constexpr int32_t kAreas = 6;
   if (std::min(picture.width, picture.height) < 60) tolerance *= 1.5;
   const auto areaOf = [](int32_t at, int32_t size) {
