@@ -34,12 +34,15 @@ TEST(HdrAlignment, FindsEveryCellToThePixel) {
   const OwnedPlane<uint8_t> scene(1100, 760);
   test::SamplePicture(1100, 760, 1).CopyChannel(0, scene);
   const PlaneLevels reference(scene.Part(20, 20, 1030, 700));
+  const auto cells = BuildHdrAlignGrid({1030, 700});
   for (const auto& [dx, dy] : {std::pair{0, 0}, {13, -6}, {-11, 9}}) {
     const PlaneLevels frame(scene.Part(20 - dx, 20 - dy, 830, 700));
     int found = 0;
-    for (const ZelAlignMatch& match : MatchCells(reference, frame, BuildHdrAlignGrid({1030, 700}))) {
-      if (match.from.x + 515 > 900) {
-        EXPECT_TRUE(match.regions.none());
+    const auto matches = MatchCells(reference, frame, cells);
+    for (size_t i = 0; i < cells.size(); ++i) {
+      const ZelAlignMatch& match = matches[i];
+      if (cells[i].area.x > 830) {
+        EXPECT_TRUE(match.regions.none()) << i;
       }
       found += match.regions.any() && match.to == Point{match.from.x + dx + 100, match.from.y + dy};
     }
