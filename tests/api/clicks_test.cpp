@@ -196,8 +196,10 @@ INSTANTIATE_TEST_SUITE_P(, ClicksOnEveryPicture, testing::Range(size_t{0}, Scene
 TEST_P(ClicksOnEveryPicture, MakeTheClickedPlaceGrey) {
   constexpr tagZelFPoint kGrey{224, 156}, kBluish{160, 156};  // patches of the scene, and their green
   constexpr double kGreenOfGrey = 128, kGreenOfBluish = 175;
-  uint32_t possible = 0;
+  const bool canClick = file.Has(laws::kRaw) && file.name != std::string_view("Infrared");
+  uint32_t possible = 9;
   ASSERT_EQ(ZelCanClickWhiteBalance(opened->server, &possible), kZelError_None);
+  ASSERT_EQ(possible, canClick ? 1u : 0u);
   if (!possible) {
     Handle image, recipe;
     Show({"", kZelProcessSequenceType_Normal}, &image);
