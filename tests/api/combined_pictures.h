@@ -101,6 +101,7 @@ class Series {
     Handle image;
     EXPECT_EQ(ZelHDRApplyToneMapping(server, &look, preview, rect, size, &image), expected);
     EXPECT_EQ(image != nullptr, expected == kZelError_None);
+    if (!image && expected == kZelError_None) throw std::runtime_error("no picture");
     return Pixels(image);
   }
   Pixels Map(const ZelHDRToneParameter& look, uint32_t preview = 0, ZelError expected = kZelError_None) const {

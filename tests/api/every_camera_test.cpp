@@ -84,6 +84,7 @@ Road Staged(kZelProcessSequenceType sequence, uint32_t divisor) {
     EXPECT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), sequence, kZelProcessLV_2nd, {}, size,
                                          nullptr, &second),
               kZelError_None);
+    if (!second) throw std::runtime_error("no later level");
     return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(second)));
   };
 }
@@ -94,6 +95,7 @@ ZelRef<CZelImage> Thumbnail(const OpenedPhoto& photo) {
   ZelHandle image = nullptr;
   EXPECT_EQ(ZelProcessImage(photo.server, kZelImageSrc_Thumbnail, kZelProcessLV_All, all, size, &image),
             kZelError_None);
+  if (!image) throw std::runtime_error("no thumbnail");
   return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
 }
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 
 #include "image/image.h"
 #include "tests/api/started_library.h"
@@ -40,16 +41,18 @@ class OpenedPhoto {
   }
 
   tagZelSize Size() const { return Get<tagZelSize>(server, kZelPropertyTrimmedSize); }
-  // The whole picture; null with the code in `error` when there is none.
+  // The whole picture. Without one the test ends, but for those that take the code in `error`: they get null.
   ZelRef<CZelImage> Develop(tagZelSize size = {}, ZelHandle info = nullptr, ZelError* error = nullptr,
                             kZelProcessSequenceType sequence = kZelProcessSequenceType_Normal,
-                            kZelProcessLV level = kZelProcessLV_All) const {
+                            kZelProcessLV level = kZelProcessLV_All,
+                            std::source_location asked = std::source_location::current()) const {
     ZelHandle image = nullptr;
     const ZelError result = ZelProcessImageEx(server, kZelImageSrc_FullView, sequence, level, {}, size, info, &image);
     if (error) {
       *error = result;
-    } else {
-      EXPECT_EQ(result, kZelError_None);
+    } else if (result != kZelError_None || !image) {
+      ADD_FAILURE_AT(asked.file_name(), static_cast<int>(asked.line())) << "the develop answers " << result;
+      throw std::runtime_error("no picture");
     }
     return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
   }

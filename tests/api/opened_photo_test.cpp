@@ -673,16 +673,18 @@ TEST_F(OpenedPhotos, EditsSurvivePreviewsThatRunAtTheSameTime) {
   ASSERT_TRUE(photo.Develop());
   std::atomic<bool> stop{false};
   const auto preview = [&](kZelProcessSequenceType type) {
-    while (!stop) EXPECT_TRUE(photo.Develop({}, nullptr, nullptr, type, kZelProcessLV_1st));
+    ZelError error = kZelError_None;  // a thread cannot end the test
+    while (!stop) EXPECT_TRUE(photo.Develop({}, nullptr, &error, type, kZelProcessLV_1st)) << error;
   };
   std::thread first(preview, kZelProcessSequenceType_FastPreview);
   std::thread second(preview, kZelProcessSequenceType_FastHalfPreview);
   std::thread holder([&] {
     ZelHandle lock = nullptr;
+    ZelError error = kZelError_None;
     EXPECT_EQ(ZelGetLockObjectFromImageServer(photo.server, &lock), kZelError_None);
     while (!stop) {
       EXPECT_EQ(ZelLock(lock), kZelError_None);
-      EXPECT_TRUE(photo.Develop({64, 48}));
+      EXPECT_TRUE(photo.Develop({64, 48}, nullptr, &error)) << error;
       EXPECT_EQ(ZelUnlock(lock), kZelError_None);
       std::this_thread::yield();
     }

@@ -44,6 +44,7 @@ ZelRef<CZelImage> Preview(const OpenedPhoto& photo) {
   EXPECT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
                                        kZelProcessLV_2nd, {}, {}, nullptr, &second),
             kZelError_None);
+  if (!second) throw std::runtime_error("no later level");
   return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(second)));
 }
 

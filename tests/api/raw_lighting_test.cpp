@@ -46,9 +46,9 @@ void SetAutomatic(const OpenedPhoto& photo, uint32_t strength) {
 ZelRef<CZelImage> NextLevel(const OpenedPhoto& photo, CZelImage& first, kZelProcessSequenceType sequence,
                             tagZelSize size = {}) {
   ZelHandle image = nullptr;
-  EXPECT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(&first), sequence, kZelProcessLV_2nd, {}, size, nullptr,
-                                       &image),
-            kZelError_None);
+  const ZelError error = ZelProcessImageWithImageEx(photo.server, HandleOf(&first), sequence, kZelProcessLV_2nd, {},
+                                                    size, nullptr, &image);
+  if (error != kZelError_None) throw std::runtime_error("the next level answers " + std::to_string(error));
   return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
 }
 

@@ -234,6 +234,7 @@ TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
     EXPECT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
                                          kZelProcessLV_2nd, {}, photo.Size(), nullptr, &second),
               kZelError_None);
+    if (!second) throw std::runtime_error("no later level");
     return PatchesOf(ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(second))), std::size(kRamp));
   };
   const Colours asShot = PatchesOf(photo.Develop(), std::size(kRamp));

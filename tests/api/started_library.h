@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <source_location>
+
 #include "ZelCore.h"
 #include "core/object.h"
 
@@ -34,8 +36,12 @@ ZelError Set(ZelHandle object, ZelPropertyID id, T value) {
   return ZelSetPropertyData(object, id, 0, sizeof value, &value);
 }
 
+// A failure names the line of the test.
 template <class T>
-T Get(ZelHandle object, ZelPropertyID id, T value = {}) {
-  EXPECT_EQ(ZelGetPropertyData(object, id, 0, sizeof value, &value), kZelError_None) << std::hex << id;
+T Get(ZelHandle object, ZelPropertyID id, T value = {}, std::source_location asked = std::source_location::current()) {
+  const ZelError error = ZelGetPropertyData(object, id, 0, sizeof value, &value);
+  if (error != kZelError_None)
+    ADD_FAILURE_AT(asked.file_name(), static_cast<int>(asked.line()))
+        << "property 0x" << std::hex << id << std::dec << " answers " << error;
   return value;
 }

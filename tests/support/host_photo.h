@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <memory>
+#include <stdexcept>
 #include <vector>
 
 #include "tests/api/started_library.h"
@@ -28,6 +29,7 @@ class HostPicture {
 
   // Of the valid rectangle of a picture with planes.
   int At(uint32_t x, uint32_t y, uint32_t channel = 0) const {
+    if (!planes_[channel]) throw std::runtime_error("no picture: code " + std::to_string(error));
     const uint8_t* row = static_cast<const uint8_t*>(planes_[channel]) + size_t{y + detail.validY} * detail.rowBytes;
     x += detail.validX;
     return detail.bitsPerSample == 8 ? row[x] : reinterpret_cast<const uint16_t*>(row)[x];

@@ -17,7 +17,8 @@ struct Picture {
   explicit operator bool() const { return error == kZelError_None; }
   // From 0 to 255; places outside show the edge.
   double At(int32_t x, int32_t y, int32_t channel) const {
-    return samples[static_cast<size_t>((ClampIndex(y, height) * width + ClampIndex(x, width)) * 3 + channel)] / 257.0;
+    return samples.at(static_cast<size_t>((ClampIndex(y, height) * width + ClampIndex(x, width)) * 3 + channel)) /
+           257.0;
   }
   static Picture Of(ZelHandle image);
 };

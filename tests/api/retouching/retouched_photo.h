@@ -72,12 +72,14 @@ class RetouchedPhoto : public OpenedPhoto {
     EXPECT_EQ(ZelProcessImageEx(server, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, rect,
                                 size, nullptr, &image),
               expected);
+    if (!image && expected == kZelError_None) throw std::runtime_error("no part");
     return Adopt(image);
   }
   Picture GoOn(const Picture& input, kZelProcessSequenceType sequence, kZelProcessLV level, tagZelRect rect = {},
                tagZelSize size = {}, ZelError expected = kZelError_None) const {
     ZelHandle image = nullptr;
     EXPECT_EQ(ZelProcessImageWithImageEx(server, H(input), sequence, level, rect, size, nullptr, &image), expected);
+    if (!image && expected == kZelError_None) throw std::runtime_error("no later level");
     return Adopt(image);
   }
 
