@@ -110,7 +110,7 @@ TEST_F(HeifFile, WrittenFileOpensHereAndElsewhere) {
   }
   EXPECT_EQ(reader->Thumbnail(0).width, 80u);
 
-  if (std::system("command -v heif-info >/dev/null") != 0) GTEST_SKIP();
+  if (std::system("command -v heif-info >/dev/null") != 0) GTEST_SKIP() << "heif-info is not installed";
   const std::string info = Ask("heif-info " + path_);
   EXPECT_NE(info.find("321x200"), std::string::npos) << info;
   EXPECT_NE(info.find("thumbnail: 80x50"), std::string::npos) << info;
