@@ -87,6 +87,14 @@ constexpr bool IsOfGroup(const SettingRule& rule) {
 template <ZelPropertyGroup group>
 inline constexpr auto& kSettingsOfGroup = kSettingsWhere<&IsOfGroup<group>>;
 
+// The curves and colours of the host. Brightness and contrast are left out: they only show the curve, and can be 1 off
+// beside a straight one.
+constexpr bool IsCurveOrColour(const SettingRule& rule) {
+  const bool showsCurve = rule.id == kZelPropertyToneCurveBrightness || rule.id == kZelPropertyToneCurveContrast;
+  return rule.group == kZelPropertyGroup_ColorAdjustment || (rule.group == kZelPropertyGroup_ToneCurve && !showsCurve);
+}
+inline constexpr auto& kCurvesAndColours = kSettingsWhere<&IsCurveOrColour>;
+
 // The row of a setting; a row without group and marks for other ids.
 constexpr SettingRule RuleOf(ZelPropertyID id) {
   const auto* rule = std::ranges::lower_bound(kSettingRules, id, {}, &SettingRule::id);

@@ -252,7 +252,7 @@ TEST_F(Clicks, FindTheColoursWhereThePhotoShowsThem) {
     EXPECT_EQ(Set(host.server(), kZelPropertyFineRotation, 5.0), kZelError_None);
     const Picture shown = inTwoLevels(kZelProcessSequenceType_FastPreview);
     for (const laws::Setting& setting : laws::Settings()) {
-      if (RuleOf(setting.id).group != kZelPropertyGroup_ColorAdjustment) continue;
+      if (std::ranges::count(kCurvesAndColours, setting.id) == 0) continue;
       EXPECT_EQ(host.Write(setting, setting.values[0]), kZelError_None) << setting.name;
     }
     EXPECT_EQ(Set(host.server(), kZelPropertyToneCurveBrightness, 40.0), kZelError_None);

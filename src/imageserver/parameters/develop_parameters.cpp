@@ -11,6 +11,7 @@
 #include "imageserver/parameters/vignetting_dump.h"
 #include "imageserver/presets/preset_blocks.h"
 #include "imageserver/rules/retouch_settings.h"
+#include "imageserver/state/layer_values.h"
 #include "property/looksets.h"
 #include "property/process_wide.h"
 #include "property/setting_rules.h"
@@ -137,13 +138,8 @@ bool HasCurveOrColourEdits(CZelPropertyServer& run) {
   settings.ReadIfPresent(prop::ToneCurveSet, &curves);
   if (std::memcmp(&curves, &neutral, sizeof curves) != 0) return true;
 
-  const auto isCaptured = [&](ZelPropertyID id) {
-    std::array<uint8_t, 24> value{}, original{};  // as long as the longest value of the group
-    settings.ReadIfPresent(id, &value);
-    captured->ReadIfPresent(id, &original);
-    return value == original;
-  };
-  if (!std::ranges::all_of(kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>, isCaptured)) return true;
+  for (const ZelPropertyID id : kCurvesAndColours)
+    if (id != kZelPropertyToneCurveSet && ReadBytes(settings, id) != ReadBytes(*captured, id)) return true;
 
   if (!settings.HasValue(prop::PartAdjustmentState)) return false;
   const ZelPartAdjustmentState groups = ZelCollectPartAdjustmentState(settings);

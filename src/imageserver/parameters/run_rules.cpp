@@ -5,7 +5,6 @@
 #include "camera/model_groups.h"
 #include "camera/model_table.h"
 #include "camera/request_names.h"
-#include "colour/curves/curve_records.h"
 #include "colour/looks/lookset_id.h"
 #include "imageserver/presets/hdr_presets.h"
 #include "imageserver/presets/preset_blocks.h"
@@ -137,11 +136,7 @@ void RunRules::ApplyLimitedMode() {
 void RunRules::ApplyClick() {
   CZelPropertyContainer* captured = run_.layers().atCapture;
   if (request_.sequence != kZelProcessSequenceType_RGBClick || !captured) return;
-  ZelToneCurveSet curves;
-  InitToneCurveSet(&curves);
-  captured->ReadIfPresent(prop::ToneCurveSet, &curves);
-  run_.SetIfHeld(prop::ToneCurveSet, curves);
-  for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>)
+  for (const ZelPropertyID id : kCurvesAndColours)
     if (captured->HasValue(id)) captured->CopyIfHeld(*run_.layers().memory, id);
 }
 

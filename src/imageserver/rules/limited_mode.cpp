@@ -26,8 +26,7 @@ namespace {
 bool IsLeftOut(const SettingRule& rule, const ZelLimitedModeState& mode) {
   constexpr uint32_t kFirstNewerCamera = 103;
   const bool needsNewerCamera = rule.id == kZelPropertyDistortionCorrection || rule.id == kZelPropertyHDRMode;
-  const bool isReplacedByGamutTable = rule.group == kZelPropertyGroup_ColorAdjustment ||
-                                      rule.id == kZelPropertyToneCurveSet || rule.id == kZelPropertyHDRMode;
+  const bool isReplacedByGamutTable = IsCurveOrColour(rule) || rule.id == kZelPropertyHDRMode;
   return rule.Is(NotInLimitedMode) || (needsNewerCamera && mode.modelIndex < kFirstNewerCamera) ||
          (isReplacedByGamutTable && mode.usesGamutTable);
 }
