@@ -96,12 +96,7 @@ ZelError CZelImageServer::GetGroupRecipe(CZelNumberArray& groups, CZelObject& ob
 // ---- pictures ----
 
 CZelImageServer::Image CZelImageServer::Develop(ZelDevelopRequest request) {
-  ZelRef<CZelProcessImageInfo> ownInfo;
-  if (!request.info) {
-    ownInfo = MakeZel<CZelProcessImageInfo>();
-    ownInfo->progress = progress;  // the callback that the host has set for the photo
-    request.info = ownInfo.get();
-  }
+  request.progress = progress;  // the callback that the host has set for the photo
   request.retouching = &retouching;
   return RunProcessImage(*this, request);
 }

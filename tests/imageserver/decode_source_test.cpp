@@ -30,11 +30,10 @@ TEST(DecodeSource, HearsTheCameraModelAndBuildsNoTables) {
   Put(*photo->parse, kZelPropertyRawBitsPerSample, uint32_t{14});
   Put(*photo->parse, kZelPropertyColorFilterPattern, uint32_t{2});
   Put(*photo->parse, kZelPropertyRawBlackLevels, std::array<int32_t, 4>{128, 128, 128, 128});
-  const auto info = MakeZel<CZelProcessImageInfo>();
 
   const auto decode = [&] {
     PhotoMoment moment(*photo);
-    const Source source = DecodeSource(moment, {.info = info.get()}, {});
+    const Source source = DecodeSource(moment, {}, {});
     EXPECT_FALSE(moment.process->prepared);
     return source;
   };

@@ -6,6 +6,7 @@
 #include "camera/model_table.h"
 #include "core/file_stream.h"
 #include "core/memory_stream.h"
+#include "imageserver/develop/process_image.h"
 #include "imageserver/develop/request_log.h"
 #include "imageserver/open/refresh.h"
 #include "imageserver/rules/file_rules.h"
@@ -148,6 +149,15 @@ TEST(ImageServer, LevelsThatWereSavedInHDRModeAreReadAgain) {
   record = test::Value<ZelLevelRecord>(*photo, kZelPropertyLevelRecord);
   EXPECT_EQ(record.levels.white, 8000);
   EXPECT_EQ(record.levels.middle, 700);
+}
+
+TEST(ImageServer, ARequestNeedsNoSettingsOfItsOwn) {
+  const auto photo = test::ReadPhoto(test::JpegPhoto());
+  uint32_t reports = 0;
+  const auto count = [](uint32_t, void* context, uint32_t*) { return ++*static_cast<uint32_t*>(context) * 0; };
+  const auto picture = RunProcessImage(*photo, {.rect = {}, .outputSize = {}, .progress = {count, 0, &reports}});
+  EXPECT_EQ(picture->ValidWidth(), 64u);
+  EXPECT_GT(reports, 0u);
 }
 
 TEST(DecodedSource, KeepsWhatFitsAndForgetsWithItsPhoto) {

@@ -60,7 +60,7 @@ Source DecodeSource(PhotoMoment& photo, const ZelDevelopRequest& request, const 
     if (source.picture) return source;
   }
   RequireSeenPicture(photo);
-  const auto run = RunForDecoding(photo, *settings, request.info->values, halvings);
+  const auto run = RunForDecoding(photo, *settings, request.wanted(), halvings);
   run->progress = progress;
   const auto decoder = ZelCreateDevelopServer(run, photo.model);
   if (!decoder) throw CZelException(kZelError_OutOfMemory);

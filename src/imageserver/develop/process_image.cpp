@@ -117,13 +117,16 @@ Image zel::RunProcessImage(PhotoMoment& photo, const ZelDevelopRequest& asked) {
   // colours.
   if (asked.sequence == kZelProcessSequenceType_RGBClick && asked.level == kZelProcessLV_1st)
     request.sequence = kZelProcessSequenceType_FastPreview;
-  ZelRef<CZelProcessImageInfo> withSettingsOfPhoto;
-  if (asked.info->recipe) {
+  ZelRef<CZelProcessImageInfo> ownInfo;
+  if (!asked.info) {
+    ownInfo = MakeZel<CZelProcessImageInfo>();
+    ownInfo->progress = asked.progress;
+  } else if (asked.info->recipe) {
     TakeSettings(photo, *asked.info->recipe);
-    withSettingsOfPhoto = CloneOf(*asked.info);
-    withSettingsOfPhoto->recipe = photo.memory;  // the given ones, as far as the file takes them
-    request.info = withSettingsOfPhoto.get();
+    ownInfo = CloneOf(*asked.info);
+    ownInfo->recipe = photo.memory;  // the given ones, as far as the file takes them
   }
+  if (ownInfo) request.info = ownInfo.get();
   const WorkerLimit limit(WorkersForRequest(photo, request));
   Image picture;
   const ZelError error = Guarded([&] {

@@ -1,5 +1,5 @@
 // Requests for pictures, from the host's call on: completes what the host asks, has it developed, and gives the picture
-// the size that was asked for. `request.info` is required.
+// the size that was asked for.
 #pragma once
 
 #include "imageserver/develop/photo_moment.h"

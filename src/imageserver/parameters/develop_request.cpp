@@ -66,7 +66,7 @@ int32_t ThreadCountOf(const CZelProcessImageInfo::Values& wanted) {
 }
 
 RunValues ValuesOf(const PhotoState& photo, const ZelDevelopRequest& request) {
-  const auto wanted = request.info ? request.info->values : CZelProcessImageInfo::Values{};
+  const auto wanted = request.wanted();
   const CZelImage* input = request.input;
   RunValues values{
       .imageSource = input && input->imageSource >= 0 ? static_cast<kZelImageSrc>(input->imageSource) : request.source,

@@ -17,8 +17,9 @@ struct ZelDevelopRequest {
   kZelProcessLV level = kZelProcessLV_All;
   tagZelRect rect{0, 0, 1, 1};  // of the full view
   tagZelSize outputSize{1, 1};
-  CZelImage* input = nullptr;  // the decoded source, or a picture that an earlier request made of it
-  CZelProcessImageInfo* info = nullptr;
+  CZelImage* input = nullptr;            // the decoded source, or a picture that an earlier request made of it
+  CZelProcessImageInfo* info = nullptr;  // null: as if the host had set nothing, with this progress
+  zel::ProgressTarget progress = {};
   CZelObject* extra = nullptr;                    // a further input, for callers inside the engine
   zel::ZelRef<CZelImageArray>* images = nullptr;  // where an array of results goes
   zel::Retouching* retouching = nullptr;          // takes what the run saves for undoing stamps; may be null
@@ -30,6 +31,7 @@ struct ZelDevelopRequest {
   bool ownSource = false;
   bool prepare = true;  // also white balance, lens data and tables
 
+  CZelProcessImageInfo::Values wanted() const { return info ? info->values : CZelProcessImageInfo::Values{}; }
   bool isComposite() const {
     return sequence == kZelProcessSequenceType_ExpComposite || sequence == kZelProcessSequenceType_HDRComposite;
   }

@@ -164,8 +164,7 @@ ZelError zel::GetClickWhiteBalanceRecipe(PhotoState& photo, tagZelPoint point, u
   uint32_t possible = 0;
   Check(CanClickWhiteBalance(moment, &possible));
   if (!possible) return kZelError_NotSupported;
-  const auto info = MakeZel<CZelProcessImageInfo>();
-  const Source source = DecodeSource(moment, {.info = info.get()}, {});
+  const Source source = DecodeSource(moment, {}, {});
   CZelCombinedRecipe view(moment.layersWithoutProcess());
   const tagZelPoint captured = CapturedPoint(moment, view, point, shownPicture);
   const ZelClickSample sample = IsNoPlace(point)        ? kAutomatic

@@ -87,14 +87,12 @@ bool HasThreePlanes(const CZelImage& image) {
 Levels CountSmallRaw(PhotoMoment& photo, CZelImage& image, double exposure, const ProgressTarget& progress) {
   const tagZelRect rect{ToInt(image.validRect.x), ToInt(image.validRect.y), ToInt(image.validRect.width),
                         ToInt(image.validRect.height)};
-  const auto info = MakeZel<CZelProcessImageInfo>();
-  info->progress = progress;
   const auto developed = RunProcessImage(photo, {.source = static_cast<kZelImageSrc>(image.imageSource),
                                                  .sequence = kZelProcessSequenceType_RAWHistogram,
                                                  .rect = rect,
                                                  .outputSize = {image.ValidWidth(), image.ValidHeight()},
                                                  .input = &image,
-                                                 .info = info.get()});
+                                                 .progress = progress});
   if (!developed || !HasThreePlanes(*developed)) throw CZelException(kZelError_NotSupported);
   const auto inner = developed->CreateValidRectImage();
   const Planes planes = PlanesOf(*inner);

@@ -48,13 +48,16 @@ tagZelRect WindowAt(tagZelPoint corner, int32_t side, tagZelSize picture) {
 
 // For what the photo keeps of the work; nobody sees the picture. Without a decoded one it starts from the file.
 void DevelopWindow(PhotoState& photo, CZelImage* decoded, kZelProcessSequenceType sequence, tagZelPoint corner,
-                   int32_t side, CZelProcessImageInfo& info) {
+                   int32_t side, const ProgressTarget& progress) {
   const tagZelRect rect = WindowAt(corner, side, FullViewSize(photo.layers()));
   const tagZelSize size{static_cast<uint32_t>(rect.width), static_cast<uint32_t>(rect.height)};
   const auto source = decoded ? static_cast<kZelImageSrc>(decoded->imageSource) : kZelImageSrc_FullView;
-  RunProcessImage(
-      photo,
-      {.source = source, .sequence = sequence, .rect = rect, .outputSize = size, .input = decoded, .info = &info});
+  RunProcessImage(photo, {.source = source,
+                          .sequence = sequence,
+                          .rect = rect,
+                          .outputSize = size,
+                          .input = decoded,
+                          .progress = progress});
 }
 
 // Which items have something to do.
@@ -90,7 +93,7 @@ class SetUp {
  public:
   SetUp(PhotoState& photo, Retouching& retouching, const SetUpInputs& inputs)
       : photo_(photo), retouching_(retouching), inputs_(inputs) {
-    if (inputs.info) info_->progress = inputs.info->progress;
+    if (inputs.info) progress_ = inputs.info->progress;
   }
 
   // All but the reference picture and the brightness of RAW files, which hosts ask for by name.
@@ -204,7 +207,7 @@ class SetUp {
     PhotoState copy(photo_);
     tagZelRect trimmed{};
     Check(ReadValue(copy, prop::TrimRect, &trimmed));
-    DevelopWindow(copy, inputs_.decoded, kZelProcessSequenceType_Normal, {trimmed.x, trimmed.y}, 64, *info_);
+    DevelopWindow(copy, inputs_.decoded, kZelProcessSequenceType_Normal, {trimmed.x, trimmed.y}, 64, progress_);
     Check(CopyCacheDataTo(copy, photo_));
   }
 
@@ -220,9 +223,9 @@ class SetUp {
     auto decoded = ZelRef<CZelImage>::Retain(inputs_.decoded);
     if (!decoded)
       decoded = RunProcessImage(
-          copy, {.sequence = kZelProcessSequenceType_Decode, .rect = {}, .outputSize = {}, .info = info_.get()});
+          copy, {.sequence = kZelProcessSequenceType_Decode, .rect = {}, .outputSize = {}, .progress = progress_});
     if (!decoded) throw CZelException(kZelError_PartMissing);
-    DevelopWindow(copy, decoded.get(), kZelProcessSequenceType_CVX, {256, 256}, 256, *info_);
+    DevelopWindow(copy, decoded.get(), kZelProcessSequenceType_CVX, {256, 256}, 256, progress_);
     // The hand-over passes on the analysis too, but does nothing while a player shows a frame.
     if (const auto* analysis = copy.memory->GetObject<CZelObject>(kZelPropertyRestorationAnalysis))
       Check(WriteProperty(photo_, kZelPropertyRestorationAnalysis, 0, 0, analysis));
@@ -282,7 +285,7 @@ class SetUp {
   PhotoState& photo_;
   Retouching& retouching_;
   const SetUpInputs& inputs_;
-  const ZelRef<CZelProcessImageInfo> info_ = MakeZel<CZelProcessImageInfo>();  // of the host's, only the progress
+  ProgressTarget progress_;
 };
 
 }  // namespace
