@@ -13,7 +13,8 @@ namespace zel {
 namespace {
 
 // Where the versions keep their fields, in 16-bit words; 0: nowhere. The switches always start at word 2. The points
-// follow their counts: first those of the vignetting, for which there is room, then 23 of each other kind.
+// follow their counts: first those of the vignetting, for which there is room, then 23 of each other kind. From version
+// 0x3040 on more follows, at places that all versions so far share: the constants below.
 struct Layout {
   uint16_t from;  // the first version
   uint16_t amounts, diffraction, geometry;
@@ -35,7 +36,7 @@ constexpr uint16_t kTellsLength = 0x3040;  // and all that follows
 constexpr uint16_t kExtended = 0x3050, kTellsFlag = 0x3051, kTellsArea = 0x3060;
 
 // In bytes, of the versions that tell their length.
-constexpr size_t kCounts = 128, kCenterShift = 1014, kVignettingCurve = 1024, kExtension1 = 1258, kExtension2 = 1280;
+constexpr size_t kCenterShift = 1014, kVignettingCurve = 1024, kExtension1 = 1258, kExtension2 = 1280;
 struct Extension1 {  // begins with four words that are kept as they are
   using Mode = Field<uint16_t, 8>;
   using ModeValue1 = Field<uint16_t, 10>;
@@ -169,8 +170,8 @@ class LensInfo {
 
   void StoreVignettingCurve() {
     std::array<double, 4096> gains;
-    if (Signed(kCounts / 2) > 0 &&
-        BuildVignettingGainTableFromMakerNote(gains, record_.Part(kCounts), record_.Part(kVignettingCurve))) {
+    if (Signed(layout_.counts) > 0 && BuildVignettingGainTableFromMakerNote(gains, record_.Part(2u * layout_.counts),
+                                                                            record_.Part(kVignettingCurve))) {
       StoreBytes(data_, kZelPropertyVignettingGains, gains.data(), sizeof gains);
       Store(data_, prop::HasVignettingCurve, 1);
     }
