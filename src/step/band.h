@@ -12,7 +12,7 @@ namespace zel {
 
 // How the rows of a step may be cut into bands.
 struct BandPlan {
-  Rect work;  // what the step writes, inside the margins of its filter
+  Rect work;  // what the step writes, inside its rim
   int32_t count = 1;
   int32_t height = 0;  // of every band but the last, which takes the rest
 
@@ -23,9 +23,8 @@ struct BandPlan {
 };
 
 struct BandRules {
-  bool banding = false;
-  int32_t filterWidth = 1, filterHeight = 1;
-  int32_t heightMultiple = 0;  // 0: none
+  bool banding = false;  // whether the rows may be cut into bands
+  int32_t rim = 0;       // how many rows and columns at each edge Process is not given; even, for mosaics
 };
 
 BandPlan PlanBands(Size output, const BandRules& rules, int32_t workers);

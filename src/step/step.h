@@ -57,9 +57,8 @@ class CZelBaseProc : public CZelObject {
   // The picture to work on: what Execute was given, else that of the primary input.
   CZelImage* sourceImage(CZelImage* given) const { return given ? given : inputImage(); }
 
-  // How far the step's filter reaches and whether its rows may be cut into bands: set in the constructor or Prepare.
-  // Pixels in the margin of the filter are not given to Process; a step that leaves them unwritten starts from a
-  // cleared output.
+  // How the picture is handed to Process: set in the constructor or Prepare. A filter needs no rim: it reads beyond the
+  // edges with ClampedRow. A step that has one clears it in Prepare.
   zel::BandRules bands;
 
  private:

@@ -62,33 +62,32 @@ struct EightWorkers {
 
 TEST(Bands, SplitAsTheirRulesSay) {
   struct Case {
-    int32_t rows, workers, filter, multiple, count, height, last;
+    int32_t rows, workers, rim, count, height, last;
   };
-  for (const Case& c : {Case{1000, 8, 1, 0, 8, 124, 132}, Case{1000, 8, 1, 32, 8, 128, 104}, Case{10, 8, 1, 0, 3, 2, 6},
-                        Case{12, 8, 1, 0, 4, 2, 6}, Case{4104, 16, 1, 32, 16, 256, 264}}) {
-    const BandPlan plan = PlanBands({40, c.rows}, {true, 1, c.filter, c.multiple}, c.workers);
+  for (const Case& c : {Case{1000, 8, 0, 8, 124, 132}, Case{1000, 8, 2, 8, 124, 128}, Case{10, 8, 0, 3, 2, 6},
+                        Case{12, 8, 0, 4, 2, 6}}) {
+    const BandPlan plan = PlanBands({40, c.rows}, {true, c.rim}, c.workers);
     EXPECT_EQ(plan.count, c.count) << c.rows;
     EXPECT_EQ(plan.height, c.height) << c.rows;
     EXPECT_EQ(plan.BandRect(plan.count - 1).height, c.last) << c.rows;
   }
-  EXPECT_TRUE(PlanBands({3, 3}, {true, 5, 5, 0}, 8).work.empty());
+  EXPECT_TRUE(PlanBands({3, 3}, {true, 2}, 8).work.empty());
 }
 
 TEST(Bands, CoverEveryRowOnce) {
   for (int32_t rows = 1; rows <= 300; ++rows)
-    for (int32_t workers = 1; workers <= 64; ++workers)
-      for (int32_t multiple : {0, 32}) {
-        const BandPlan plan = PlanBands({40, rows}, {true, 1, 1, multiple}, workers);
-        int64_t next = plan.work.y;
-        for (int32_t i = 0; i < plan.count; ++i) {
-          const Rect band = plan.BandRect(i);
-          ASSERT_EQ(band.y, next);
-          ASSERT_GT(band.height, 0);
-          next = band.bottom();
-        }
-        ASSERT_EQ(next, rows);
-        ASSERT_LE(plan.count, workers);
+    for (int32_t workers = 1; workers <= 64; ++workers) {
+      const BandPlan plan = PlanBands({40, rows}, {true}, workers);
+      int64_t next = plan.work.y;
+      for (int32_t i = 0; i < plan.count; ++i) {
+        const Rect band = plan.BandRect(i);
+        ASSERT_EQ(band.y, next);
+        ASSERT_GT(band.height, 0);
+        next = band.bottom();
       }
+      ASSERT_EQ(next, rows);
+      ASSERT_LE(plan.count, workers);
+    }
 }
 
 TEST(Step, AFailureInAnyBandIsTheResult) {

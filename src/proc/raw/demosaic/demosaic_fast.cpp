@@ -79,7 +79,7 @@ CZelInterpolateFullLowQualityProc::CZelInterpolateFullLowQualityProc(ZelRef<CZel
                                                                      const ZelFastDemosaicOptions& options)
     : CZelBaseProc(std::move(server), kStepInterpolateFullLowQuality), options_(options) {
   bands.banding = true;
-  bands.filterWidth = bands.filterHeight = 3;
+  bands.rim = 2;
 }
 
 ZelError CZelInterpolateFullLowQualityProc::Prepare(CZelImage* given) {

@@ -127,7 +127,7 @@ CZelInterpolateHalfProc::CZelInterpolateHalfProc(ZelRef<CZelPropertyServer> serv
                                                  const ZelHalfDemosaicOptions& options)
     : CZelBaseProc(std::move(server), kStepInterpolateHalf), options_(options) {
   bands.banding = true;
-  bands.filterWidth = bands.filterHeight = 5;
+  bands.rim = 2;
 }
 
 ZelError CZelInterpolateHalfProc::Prepare(CZelImage* given) {
