@@ -1,12 +1,15 @@
 #include "proc/raw/small_raw_colours.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 #include <string>
 
+#include "base/look_up.h"
 #include "base/luminance.h"
 #include "base/numbers.h"
+#include "base/vectorised_widest.h"
 #include "camera/model_groups.h"
 #include "camera/model_set.h"
 #include "camera/model_table.h"
@@ -17,53 +20,78 @@ namespace {
 
 constexpr ModelSet kPreciseModels{23, 24, 28, 29, 30, 33, 34, 38, 39, 40};
 
-struct Colours {
-  int64_t red, green, blue;
+constexpr int32_t kBlock = 256;
 
-  Colours Limited(int64_t most) const {
-    return {std::clamp<int64_t>(red, 0, most), std::clamp<int64_t>(green, 0, most), std::clamp<int64_t>(blue, 0, most)};
+// The red, green and blue of a block on their way. What is too large for 32 bits goes through doubles, which hold it
+// exactly: vectors have no whole numbers of 64 bits.
+using Colours = int32_t[3][kBlock];
+
+inline void FromDifferences(const SmallRawConversion& k, std::array<const uint16_t*, 3> in, int32_t count, Colours& c) {
+  const auto chroma = [&k](uint16_t stored) {
+    return (static_cast<int16_t>(stored) - 16384) * k.chromaScale + k.chromaOffset;
+  };
+  if (k.precise) {
+    for (int32_t i = 0; i < count; ++i) {
+      const double y = in[0][i] * 16384, u = chroma(in[1][i]), v = chroma(in[2][i]);
+      c[0][i] = static_cast<int32_t>((y + 22929 * v + 50 * u) / 16384);
+      c[1][i] = static_cast<int32_t>((y - 5640 * u - 11751 * v) / 16384);
+      c[2][i] = static_cast<int32_t>((y + 29040 * u - 101 * v) / 16384);
+    }
+  } else {
+    for (int32_t i = 0; i < count; ++i) {
+      const int32_t y = in[0][i], u = chroma(in[1][i]), v = chroma(in[2][i]);
+      c[0][i] = y + v, c[1][i] = ((2 * y - v) * 2048 - 778 * u) / 4096, c[2][i] = y + u;
+    }
   }
-  Colours Times(int64_t r, int64_t g, int64_t b) const { return {red * r / 1024, green * g / 1024, blue * b / 1024}; }
-  int64_t Luminance() const { return LuminanceTruncated(red, green, blue); }
-};
-
-inline Colours FromDifferences(int64_t y, int64_t u, int64_t v, bool precise) {
-  if (precise)
-    return {(y * 16384 + 22929 * v + 50 * u) / 16384, (y * 16384 - 5640 * u - 11751 * v) / 16384,
-            (y * 16384 + 29040 * u - 101 * v) / 16384};
-  return {y + v, ((2 * y - v) * 2048 - 778 * u) / 4096, y + u};
+  const int32_t offsets[3] = {k.offsets.red, k.offsets.green1, k.offsets.blue};
+  for (size_t channel = 0; channel < 3; ++channel) {
+    const int32_t offset = std::clamp(offsets[channel], -65535, 65535);  // a larger one does the same
+    for (int32_t i = 0; i < count; ++i)
+      c[channel][i] = std::clamp(std::clamp(c[channel][i], 0, 65535) - offset, 0, 32767);
+  }
 }
 
-inline Colours FadeHighlight(const Colours& c, int32_t referenceIso) {
-  const int64_t place = std::min<int64_t>((c.red + 3 * c.green + c.blue + 40) / 80 + referenceIso, 1023);
-  const int64_t left = kHighlightChroma[static_cast<size_t>(place)], y = c.Luminance();
-  const int64_t u = (c.blue * 2048 - 1356 * c.green - 691 * c.red) / 4096 * left / 1024;
-  const int64_t v = (c.red * 2048 - 1714 * c.green - 333 * c.blue) / 4096 * left / 1024;
-  return {(2871 * v + 2048 * y - u) * 2 / 4096, (4098 * y - 2925 * v - 1412 * u) / 4096, (7254 * u + 4095 * y) / 4096};
+inline void FadeHighlights(int32_t referenceIso, int32_t count, Colours& c) {
+  int32_t left[kBlock];
+  for (int32_t i = 0; i < count; ++i)
+    left[i] = std::min((c[0][i] + 3 * c[1][i] + c[2][i] + 40) / 80 + referenceIso, 1023);
+  LookUp(kHighlightChroma.data(), left, count);
+  for (int32_t i = 0; i < count; ++i) {
+    const int32_t red = c[0][i], green = c[1][i], blue = c[2][i], y = LuminanceTruncated(red, green, blue);
+    const int32_t u = (blue * 2048 - 1356 * green - 691 * red) / 4096 * left[i] / 1024;
+    const int32_t v = (red * 2048 - 1714 * green - 333 * blue) / 4096 * left[i] / 1024;
+    c[0][i] = (2871 * v + 2048 * y - u) * 2 / 4096;
+    c[1][i] = (4098 * y - 2925 * v - 1412 * u) / 4096;
+    c[2][i] = (7254 * u + 4095 * y) / 4096;
+  }
 }
 
-inline Colours Convert(const SmallRawConversion& k, int32_t y, int32_t u, int32_t v) {
-  const auto chroma = [&k](int32_t value) { return int64_t{value} * k.chromaScale + k.chromaOffset; };
-  Colours c = FromDifferences(y, chroma(u), chroma(v), k.precise).Limited(65535);
-  c = Colours{c.red - k.offsets.red, c.green - k.offsets.green1, c.blue - k.offsets.blue}.Limited(32767);
-  if (k.fadesHighlights) c = FadeHighlight(c, k.referenceIso);
-  const CellValues& g = k.cameraGains;
-  switch (k.finish) {
-    case SmallRawConversion::Finish::None:
-      return c.Limited(65535);
-    case SmallRawConversion::Finish::Clamp:
-      break;
-    case SmallRawConversion::Finish::CameraGains:
-      c = c.Times(g.red, g.green1, g.blue);
-      break;
-    case SmallRawConversion::Finish::AllGains:
-      c = c.Times(g.red, g.green1, g.blue).Times(k.red, k.green, k.blue);
-      break;
-    case SmallRawConversion::Finish::WhiteBalance:
-      c = c.Times(k.red, k.green, k.blue);
-      break;
+// What leaves the range of the data ends at its limit, however far away it is.
+inline void Multiply(int32_t red, int32_t green, int32_t blue, int32_t count, Colours& c) {
+  const double gains[3] = {red / 1024.0, green / 1024.0, blue / 1024.0};
+  for (size_t channel = 0; channel < 3; ++channel)
+    for (int32_t i = 0; i < count; ++i)
+      c[channel][i] = static_cast<int32_t>(std::clamp(c[channel][i] * gains[channel], 0.0, 1e9));
+}
+
+ZEL_VECTORISED_WIDEST void ConvertBlock(SmallRawConversion k, std::array<const uint16_t*, 3> in,
+                                        std::array<uint16_t*, 4> out, int32_t count) {
+  using Finish = SmallRawConversion::Finish;
+  Colours c;
+  FromDifferences(k, in, count, c);
+  if (k.fadesHighlights) FadeHighlights(k.referenceIso, count, c);
+  if (k.finish == Finish::CameraGains || k.finish == Finish::AllGains)
+    Multiply(k.cameraGains.red, k.cameraGains.green1, k.cameraGains.blue, count, c);
+  if (k.finish == Finish::WhiteBalance || k.finish == Finish::AllGains) Multiply(k.red, k.green, k.blue, count, c);
+  const int32_t most = k.finish == Finish::None ? 65535 : 16383;
+  for (int32_t i = 0; i < count; ++i) {
+    const auto limited = [most](int32_t value) { return std::clamp(value, 0, most); };
+    const int32_t red = limited(c[0][i]), green = limited(c[1][i]), blue = limited(c[2][i]);
+    out[0][i] = static_cast<uint16_t>(red);
+    out[1][i] = static_cast<uint16_t>(green);
+    out[2][i] = static_cast<uint16_t>(blue);
+    out[3][i] = static_cast<uint16_t>(k.withLuminance ? LuminanceTruncated(red, green, blue) : green);
   }
-  return c.Limited(16383);
 }
 
 std::optional<int32_t> CameraVersion(CZelPropertyServer& run) {
@@ -93,18 +121,11 @@ void FindChromaCorrection(CZelPropertyServer& run, uint32_t index, SmallRawConve
 
 void ConvertSmallRaw(const SmallRawConversion& conversion, const Plane<const uint16_t> (&in)[3],
                      const Plane<uint16_t> (&out)[4], const Rect& area) {
-  const SmallRawConversion k = conversion;
   const auto left = static_cast<int32_t>(area.x), right = static_cast<int32_t>(area.right());
   for (auto y = static_cast<int32_t>(area.y); y < area.bottom(); ++y) {
-    const uint16_t *light = in[0][y], *blue = in[1][y], *red = in[2][y];
-    uint16_t* to[4] = {out[0][y], out[1][y], out[2][y], out[3][y]};
-    for (int32_t x = left; x < right; ++x) {
-      const Colours c =
-          Convert(k, light[x], static_cast<int16_t>(blue[x]) - 16384, static_cast<int16_t>(red[x]) - 16384);
-      to[0][x] = static_cast<uint16_t>(c.red);
-      to[1][x] = static_cast<uint16_t>(c.green);
-      to[2][x] = static_cast<uint16_t>(c.blue);
-      to[3][x] = static_cast<uint16_t>(k.withLuminance ? c.Luminance() : c.green);
+    for (int32_t x = left; x < right; x += kBlock) {
+      ConvertBlock(conversion, {in[0][y] + x, in[1][y] + x, in[2][y] + x},
+                   {out[0][y] + x, out[1][y] + x, out[2][y] + x, out[3][y] + x}, std::min(kBlock, right - x));
     }
   }
 }

@@ -1,6 +1,8 @@
 // White balance, highlights and the colours of reduced RAW data.
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "base/parallel.h"
 #include "proc/raw/highlight_colour.h"
 #include "proc/raw/highlight_range.h"
@@ -234,6 +236,70 @@ TEST(SmallRaw, ModelAndVersionSayHowChromaIsStored) {
   EXPECT_EQ(convert(0x80000176, "Firmware 1.0.6", 2), (std::vector{1008, 993, 1010, 993}));
   EXPECT_EQ(ZelParseVersionNumber("v1.2"), 1002000);
   EXPECT_EQ(ZelParseVersionNumber("none"), std::nullopt);
+}
+
+// One pixel, in whole numbers of 64 bits.
+std::array<int64_t, 4> PlainColours(const SmallRawConversion& k, int64_t y, int64_t u, int64_t v) {
+  using Finish = SmallRawConversion::Finish;
+  using Colours = std::array<int64_t, 3>;
+  const auto luminance = [](const Colours& c) { return (1224 * c[0] + 2404 * c[1] + 468 * c[2]) / 4096; };
+  const auto times = [](Colours& c, const Colours& gains) {
+    for (size_t i = 0; i < 3; ++i) c[i] = c[i] * gains[i] / 1024;
+  };
+  u = (u - 16384) * k.chromaScale + k.chromaOffset, v = (v - 16384) * k.chromaScale + k.chromaOffset;
+  Colours c{y + v, ((2 * y - v) * 2048 - 778 * u) / 4096, y + u};
+  if (k.precise)
+    c = {(y * 16384 + 22929 * v + 50 * u) / 16384, (y * 16384 - 5640 * u - 11751 * v) / 16384,
+         (y * 16384 + 29040 * u - 101 * v) / 16384};
+  const Colours offsets{k.offsets.red, k.offsets.green1, k.offsets.blue};
+  for (size_t i = 0; i < 3; ++i) c[i] = std::clamp<int64_t>(std::clamp<int64_t>(c[i], 0, 65535) - offsets[i], 0, 32767);
+  if (k.fadesHighlights) {
+    const int64_t place = std::min<int64_t>((c[0] + 3 * c[1] + c[2] + 40) / 80 + k.referenceIso, 1023);
+    const int64_t left = place <= 870 ? 1016 : 1016 * std::max<int64_t>(1020 - place, 0) / 150, light = luminance(c);
+    u = (2048 * c[2] - 1356 * c[1] - 691 * c[0]) / 4096 * left / 1024;
+    v = (2048 * c[0] - 1714 * c[1] - 333 * c[2]) / 4096 * left / 1024;
+    c = {2 * (2871 * v + 2048 * light - u) / 4096, (4098 * light - 2925 * v - 1412 * u) / 4096,
+         (4095 * light + 7254 * u) / 4096};
+  }
+  if (k.finish == Finish::CameraGains || k.finish == Finish::AllGains)
+    times(c, {k.cameraGains.red, k.cameraGains.green1, k.cameraGains.blue});
+  if (k.finish == Finish::WhiteBalance || k.finish == Finish::AllGains) times(c, {k.red, k.green, k.blue});
+  for (int64_t& value : c) value = std::clamp<int64_t>(value, 0, k.finish == Finish::None ? 65535 : 16383);
+  return {c[0], c[1], c[2], k.withLuminance ? luminance(c) : c[1]};
+}
+
+TEST(SmallRaw, EveryFinishFollowsThePlainRules) {
+  constexpr int32_t kWidth = 700, kLeft = 3;
+  std::mt19937 random(7);
+  const auto below = [&](int32_t end) { return std::uniform_int_distribution(0, end - 1)(random); };
+  for (int round = 0; round < 200; ++round) {
+    // Ordinary data and gains, and any that a damaged file can hold.
+    const bool wild = round % 2 == 1;
+    const int32_t most = wild ? (1 << 20) + 1 : 4096;
+    SmallRawConversion k;
+    k.precise = round / 2 % 2 == 1;
+    k.chromaScale = k.precise ? 4 : 1, k.chromaOffset = below(17);
+    if (wild) k.offsets = {below(2000) - 1000, below(2000) - 1000, 0, below(2) == 1 ? INT32_MIN : INT32_MAX};
+    k.fadesHighlights = below(3) != 0, k.referenceIso = 100 * below(4);
+    k.cameraGains = {below(most), below(most), 0, below(most)};
+    k.red = below(most), k.green = below(most), k.blue = below(most);
+    k.finish = static_cast<SmallRawConversion::Finish>(round / 4 % 5);
+    k.withLuminance = below(2) == 1;
+
+    const auto image = FlatImage({kWidth, 1}, kZelColorModel_RGBPlus, {0, 0, 0, 0});
+    uint16_t stored[3][kWidth];
+    for (size_t x = 0; x < kWidth; ++x)
+      for (size_t c = 0; c < 3; ++c)
+        stored[c][x] = static_cast<uint16_t>(wild ? below(65536) : c == 0 ? below(16384) : 14384 + below(4000));
+    const auto in = [&](size_t c) { return Plane<const uint16_t>(stored[c], 0, kWidth, 1); };
+    const auto out = [&](uint32_t c) { return image->Samples<uint16_t>(c); };
+    ConvertSmallRaw(k, {in(0), in(1), in(2)}, {out(0), out(1), out(2), out(3)}, {kLeft, 0, kWidth - kLeft, 1});
+    for (int32_t x = kLeft; x < kWidth; ++x) {
+      const auto chroma = [&](size_t c) { return static_cast<int16_t>(stored[c][x]); };
+      const auto wanted = PlainColours(k, stored[0][x], chroma(1), chroma(2));
+      for (uint32_t c = 0; c < 4; ++c) ASSERT_EQ(out(c)[0][x], wanted[c]) << "round " << round << ", pixel " << x;
+    }
+  }
 }
 
 }  // namespace
