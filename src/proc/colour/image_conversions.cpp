@@ -10,6 +10,7 @@
 #include "colour/profiles/profile_manager.h"
 #include "os/file.h"
 #include "proc/colour/colour_channels.h"
+#include "proc/colour/luma_chroma.h"
 
 namespace zel {
 namespace {
@@ -51,9 +52,8 @@ ZEL_VECTORISED void RecodeDifferences(ColourRow<uint16_t> row) {
     const auto y = static_cast<int32_t>(0.2627 * r + 0.678 * g + 0.0593 * b);
     const auto u = static_cast<int32_t>(0.5 * b - 0.36037 * g - 0.13963 * r);
     const auto v = static_cast<int32_t>(0.5 * r - 0.45979 * g - 0.04021 * b);
-    row.r[i] = Clamp16(((2871 * v + 2048 * y - u) * 2 + 2048) / 4096);
-    row.g[i] = Clamp16((4098 * y - 2925 * v - 1412 * u + 2048) / 4096);
-    row.b[i] = Clamp16((4095 * y + 7254 * u + 2048) / 4096);
+    const Rgb16 colour = FromLumaChroma(y, u, v);
+    row.r[i] = colour.r, row.g[i] = colour.g, row.b[i] = colour.b;
   }
 }
 

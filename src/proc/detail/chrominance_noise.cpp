@@ -47,8 +47,9 @@ ZEL_VECTORISED void ToDifferences(uint16_t* r, uint16_t* g, uint16_t* b, int32_t
     const int32_t red = r[x], green = g[x], blue = b[x];
     const int32_t luma = LuminanceFloor(red, green, blue);
     r[x] = static_cast<uint16_t>(luma < 65535 ? luma : 65535);
-    g[x] = static_cast<uint16_t>(Signed((2048 * blue - 1356 * green - 691 * red) / 4096));
-    b[x] = static_cast<uint16_t>(Signed((2048 * red - 1714 * green - 333 * blue) / 4096));
+    const auto [u, v] = DifferencesTimes4096(red, green, blue);
+    g[x] = static_cast<uint16_t>(Signed(u / 4096));
+    b[x] = static_cast<uint16_t>(Signed(v / 4096));
   }
 }
 

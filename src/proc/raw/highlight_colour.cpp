@@ -5,23 +5,22 @@
 #include "base/luminance.h"
 #include "base/parallel.h"
 #include "camera/model_table.h"
+#include "proc/colour/luma_chroma.h"
 #include "proc/raw/raw_values.h"
 
 using namespace zel;
 
 ZelRawPixel ZelCSupPixel(int32_t referenceIso, ZelRawPixel p) {
   const int32_t y = LuminanceTruncated(p.red, p.green, p.blue);
-  const int32_t u = (2048 * p.blue - 1356 * p.green - 691 * p.red) / 4096;
-  const int32_t v = (2048 * p.red - 1714 * p.green - 333 * p.blue) / 4096;
+  const auto [u, v] = DifferencesTimes4096(p.red, p.green, p.blue);
   const auto back = [y](int32_t u, int32_t v, int32_t most) -> ZelRawPixel {
-    return {std::clamp((2871 * v - u + 2048 * y) * 2 / 4096, 0, most),
-            std::clamp((4098 * y - 1412 * u - 2925 * v) / 4096, 0, most),
-            std::clamp((7254 * u + 4095 * y) / 4096, 0, most)};
+    const auto [red, green, blue] = ColoursTimes4096(y, u, v);
+    return {std::clamp(red / 4096, 0, most), std::clamp(green / 4096, 0, most), std::clamp(blue / 4096, 0, most)};
   };
-  const ZelRawPixel seen = back(u, v, 16383);
+  const ZelRawPixel seen = back(u / 4096, v / 4096, 16383);
   const int32_t place = std::clamp((seen.red + 3 * seen.green + seen.blue + 40) / 80 + referenceIso, 0, 1023);
   const int32_t left = kHighlightChroma[static_cast<size_t>(place)];
-  return back(left * u / 1016, left * v / 1016, 32767);
+  return back(u / 4096 * left / 1016, v / 4096 * left / 1016, 32767);
 }
 
 void zel::SuppressHighlightColour(Plane<const int16_t> in, Plane<int16_t> out, int32_t referenceIso) {

@@ -13,6 +13,7 @@
 #include "camera/model_groups.h"
 #include "camera/model_set.h"
 #include "camera/model_table.h"
+#include "proc/colour/luma_chroma.h"
 #include "proc/step_pictures.h"
 
 namespace zel {
@@ -58,11 +59,9 @@ inline void FadeHighlights(int32_t referenceIso, int32_t count, Colours& c) {
   LookUp(kHighlightChroma.data(), left, count);
   for (int32_t i = 0; i < count; ++i) {
     const int32_t red = c[0][i], green = c[1][i], blue = c[2][i], y = LuminanceTruncated(red, green, blue);
-    const int32_t u = (blue * 2048 - 1356 * green - 691 * red) / 4096 * left[i] / 1024;
-    const int32_t v = (red * 2048 - 1714 * green - 333 * blue) / 4096 * left[i] / 1024;
-    c[0][i] = (2871 * v + 2048 * y - u) * 2 / 4096;
-    c[1][i] = (4098 * y - 2925 * v - 1412 * u) / 4096;
-    c[2][i] = (7254 * u + 4095 * y) / 4096;
+    const auto [u, v] = DifferencesTimes4096(red, green, blue);
+    const auto faded = ColoursTimes4096(y, u / 4096 * left[i] / 1024, v / 4096 * left[i] / 1024);
+    for (size_t channel = 0; channel < 3; ++channel) c[channel][i] = faded[channel] / 4096;
   }
 }
 

@@ -9,6 +9,7 @@
 #include "base/rotation.h"
 #include "base/vectorised.h"
 #include "colour/curves/curve_tables.h"
+#include "proc/colour/luma_chroma.h"
 #include "retouch/weight_grid.h"
 
 using namespace zel;
@@ -94,12 +95,9 @@ ZEL_VECTORISED void ApplyContrast(const uint16_t* table, Pixels& p) {
   for (size_t x = 0; x < count; ++x) luminance[x] = Clamp16(LuminanceRounded(p.r[x], p.g[x], p.b[x]));
   MoveTowards(table, p, luminance);
   for (size_t x = 0; x < count; ++x) {
-    const int32_t y = luminance[x], r = p.r[x], g = p.g[x], b = p.b[x];
-    const int32_t u = std::clamp(((b + 1) * 2048 - 1357 * g - 691 * r) >> 12, -32768, 32767);
-    const int32_t v = std::clamp(((r + 1) * 2048 - 1715 * g - 334 * b) >> 12, -32768, 32767);
-    p.r[x] = Clamp16((2 * (2871 * v + 2048 * y - u) + 2048) / 4096);
-    p.g[x] = Clamp16((4098 * y - 2925 * v - 1412 * u + 2048) / 4096);
-    p.b[x] = Clamp16((4095 * y + 7254 * u + 2048) / 4096);
+    const LumaChroma before = ToLumaChroma(p.r[x], p.g[x], p.b[x]);
+    const Rgb16 colour = FromLumaChroma(luminance[x], before.u, before.v);
+    p.r[x] = colour.r, p.g[x] = colour.g, p.b[x] = colour.b;
   }
 }
 

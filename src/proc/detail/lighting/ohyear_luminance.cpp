@@ -7,6 +7,7 @@
 #include "base/scratch.h"
 #include "base/vectorised_widest.h"
 #include "colour/model_blocks.h"
+#include "proc/colour/luma_chroma.h"
 #include "proc/detail/work_planes.h"
 #include "proc/lens/radial_gain.h"
 #include "proc/raw/raw_values.h"
@@ -106,12 +107,9 @@ ZEL_VECTORISED_WIDEST void LuminanceRow(RowsOfColours in, LuminanceRules rules, 
     const int32_t count = std::min(kBlock, width - start);
     const uint16_t *red = in[0] + start, *green = in[1] + start, *blue = in[2] + start, *luminance = in[3] + start;
     for (int32_t x = 0; x < count; ++x) {
-      const int32_t y = luminance[x];
-      const int32_t u = (2048 * blue[x] - 691 * red[x] - 1356 * green[x]) / 4096;
-      const int32_t v = (2048 * red[x] - 1714 * green[x] - 333 * blue[x]) / 4096;
-      channels[0][x] = exposed(2 * (2871 * v + 2048 * y - u) + 2048);
-      channels[1][x] = exposed(4098 * y - 2925 * v - 1412 * u + 2048);
-      channels[2][x] = exposed(4095 * y + 7254 * u + 2048);
+      const auto [u, v] = DifferencesTimes4096<int32_t>(red[x], green[x], blue[x]);
+      const auto colour = ColoursTimes4096<int32_t>(luminance[x], u / 4096, v / 4096);
+      for (size_t c = 0; c < 3; ++c) channels[c][x] = exposed(colour[c] + 2048);
     }
     int32_t beyond = 0;
     for (int32_t x = 0; x < count; ++x)

@@ -6,6 +6,7 @@
 #include "camera/model_table.h"
 #include "camera/raw_levels.h"
 #include "colour/model_blocks.h"
+#include "proc/colour/luma_chroma.h"
 #include "proc/detail/lighting/ohyear_luminance.h"
 #include "proc/detail/work_planes.h"
 #include "proc/raw/raw_values.h"
@@ -54,9 +55,8 @@ using Colour = std::array<int64_t, 3>;
 // The colour differences come from the channels, the brightness from the luminance; each takes the same way.
 inline Colour Mix(const Rules& rules, const Colour& in, int64_t y, int64_t gain) {
   const auto [red, green, blue] = in;
-  const int64_t u0 = (2048 * blue - 1356 * green - 691 * red) / 4096,
-                v0 = (2048 * red - 1714 * green - 333 * blue) / 4096;
-  const Colour joined{2 * (2871 * v0 + 2048 * y - u0), 4098 * y - 2925 * v0 - 1412 * u0, 4095 * y + 7254 * u0};
+  const auto [u0, v0] = DifferencesTimes4096(red, green, blue);
+  const Colour joined = ColoursTimes4096(y, u0 / 4096, v0 / 4096);
   const int32_t whiteness = rules.balances ? WhiteRange().Whiteness(red, green, blue) : 0;
   Colour colour;
   int64_t brightness = 2048;
@@ -76,7 +76,7 @@ inline Colour Mix(const Rules& rules, const Colour& in, int64_t y, int64_t gain)
   const int64_t luma = std::min<int64_t>(brightness / 4096, 65535);
   const int64_t u = ((colour[2] + 1) * 2048 - 1357 * colour[1] - 691 * colour[0]) / 4096;
   const int64_t v = ((colour[0] + 1) * 2048 - 1715 * colour[1] - 334 * colour[2]) / 4096;
-  return {2 * (2871 * v + 2048 * luma - u), 4098 * luma - 2925 * v - 1412 * u, 4095 * luma + 7254 * u};
+  return ColoursTimes4096(luma, u, v);
 }
 
 // `in[3]` and `gains` may be null; the gains end at `gainCount`.

@@ -9,6 +9,7 @@
 #include "base/look_up.h"
 #include "base/numbers.h"
 #include "base/prefetch.h"
+#include "proc/colour/luma_chroma.h"
 #include "proc/raw/recipe/raw_recipe_kernels.h"
 
 namespace zel::recipe {
@@ -218,12 +219,10 @@ template <bool kDown>
 void JoinLuminance(Block& b, const Place& at) {
   for (int32_t i = 0; i < at.count; ++i) {
     const int32_t red = at.in[0][i], green = at.in[1][i], blue = at.in[2][i], y = at.luminance[i];
-    const int32_t u = Divide<kDown>(2048 * blue - 1356 * green - 691 * red, 12);
-    const int32_t v = Divide<kDown>(2048 * red - 1714 * green - 333 * blue, 12);
+    const auto [u, v] = DifferencesTimes4096(red, green, blue);
+    const auto colour = ColoursTimes4096(y, Divide<kDown>(u, 12), Divide<kDown>(v, 12));
     // Values below 0 end at 0 in all that follows, so that their rounding does not matter.
-    b.c[0][i] = std::max(2 * ((2 * (2871 * v + 2048 * y - u) + 2048) >> 12), 0);
-    b.c[1][i] = std::max(2 * ((4098 * y - 2925 * v - 1412 * u + 2048) >> 12), 0);
-    b.c[2][i] = std::max(2 * ((4095 * y + 2048 + 7254 * u) >> 12), 0);
+    for (size_t c = 0; c < 3; ++c) b.c[c][i] = std::max(2 * ((colour[c] + 2048) >> 12), 0);
   }
 }
 
@@ -410,10 +409,8 @@ inline void SuppressHighlights(const ZelRawRecipeKernelParams& p, Block& b, cons
 inline void WriteColours(const Block& b, const Place& at) {
   // Values below 0 become 0, however they are rounded.
   for (int32_t i = 0; i < at.count; ++i) {
-    const int32_t y = b.luminance[i], u = b.u[i], v = b.v[i];
-    at.out[0][i] = Clamp16((2 * (2871 * v + 2048 * y - u) + 2048) >> 12);
-    at.out[1][i] = Clamp16((4098 * y - 1412 * u - 2925 * v + 2048) >> 12);
-    at.out[2][i] = Clamp16((4095 * y + 7254 * u + 2048) >> 12);
+    const auto colour = ColoursTimes4096(b.luminance[i], b.u[i], b.v[i]);
+    for (size_t c = 0; c < 3; ++c) at.out[c][i] = Clamp16((colour[c] + 2048) >> 12);
   }
 }
 
