@@ -91,8 +91,7 @@ void EntropyData::Clean(uint64_t rawEnd, bool stopAtMarker) {
       std::memcpy(out + to, raw + from, length);
       to += length;
       from = last + 1;
-      const bool restart = code >= 0xFFD0 && code <= 0xFFD7;
-      if (!restart) {
+      if (!markers_.back().IsRestart()) {
         sawOtherMarker_ = true;
         if (stopAtMarker) break;
       }

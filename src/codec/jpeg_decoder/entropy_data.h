@@ -17,6 +17,8 @@ class EntropyData {
     uint64_t raw;     // the same in the source
     uint32_t length;  // with fill bytes
     uint16_t code;    // 0xFFC0 to 0xFFFE
+
+    bool IsRestart() const { return code >= 0xFFD0 && code <= 0xFFD7; }
   };
   // Readable behind the last byte, all FF: more than any MCU can use up.
   static constexpr uint64_t kPadding = 20480;

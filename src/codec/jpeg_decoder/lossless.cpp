@@ -136,8 +136,6 @@ CodecStatus DecodeRows(JpegContext& context, const JpegImageDesc& band, uint32_t
   return kCodecOk;
 }
 
-bool IsRestart(uint32_t code) { return code >= 0xFFD0 && code <= 0xFFD7; }
-
 }  // namespace
 
 bool HasLosslessInput(JpegContext& context, uint32_t samples) {
@@ -181,7 +179,7 @@ CodecStatus FinishLosslessRow(JpegContext& context) {
   const uint64_t place = context.position.reader.Position(context.data.data()) / 8;
   for (const EntropyData::Marker& marker : context.data.markers()) {
     if (marker.clean >= place) break;
-    if (IsRestart(marker.code)) return kCodecCorrupt;
+    if (marker.IsRestart()) return kCodecCorrupt;
   }
   return kCodecOk;
 }
@@ -195,7 +193,7 @@ CodecStatus JpegProcessRestartMarker(JpegContext* context) {
     context->data.Extend(place + 20);
     const EntropyData::Marker* marker = context->data.MarkerAt(place);
     if (marker && marker->code == 0xFFD9) context->ended = true;
-    if (!marker || !IsRestart(marker->code)) return kCodecOk;
+    if (!marker || !marker->IsRestart()) return kCodecOk;
     reader = BitReader::At(context->data.data(), (marker->clean + marker->length) * 8);
     context->position.restartCount = 0;
   }

@@ -67,7 +67,7 @@ class OrderlyInput final : public ScanInput {
   bool HasInput(ScanPosition& position) override { return position.reader.Position(data->data()) <= data->size() * 8; }
   bool AtRestart(ScanPosition& position) override {
     const EntropyData::Marker* marker = data->MarkerAt((position.reader.Position(data->data()) + 7) / 8);
-    if (!marker || marker->code < 0xFFD0 || marker->code > 0xFFD7) return false;
+    if (!marker || !marker->IsRestart()) return false;
     position = {};
     position.reader = BitReader::At(data->data(), (marker->clean + marker->length) * 8);
     return true;
@@ -83,10 +83,10 @@ bool DecodeSideBySide(const JpegContext& context, const RowTarget& target, int32
     starts = FindRowStarts(context);
     if (starts.empty()) return false;
   }
-  const uint32_t interval = starts.size() > 1 && !context.data.markers().empty() &&
-                                    context.data.markers()[0].code <= 0xFFD7 && context.data.markers()[0].code >= 0xFFD0
-                                ? context.tables.restartInterval
-                                : 0;
+  const uint32_t interval =
+      starts.size() > 1 && !context.data.markers().empty() && context.data.markers()[0].IsRestart()
+          ? context.tables.restartInterval
+          : 0;
   const auto rows = static_cast<int32_t>(context.mcuRows);
   const auto part = [&](int32_t begin, int32_t end) -> ZelError {
     McuRowDecoder decoder(context, scale);

@@ -86,7 +86,7 @@ ReadAheadFunction SelectReadAhead() { return HasAvx2() ? ReadAheadFast : ReadAhe
 // The bits before the scan's end marker, or before the end of the source.
 uint64_t ScanBits(const EntropyData& data) {
   for (const EntropyData::Marker& marker : data.markers()) {
-    if (marker.code < 0xFFD0 || marker.code > 0xFFD7) return marker.clean * 8;
+    if (!marker.IsRestart()) return marker.clean * 8;
   }
   return data.size() * 8;
 }
@@ -165,7 +165,7 @@ std::vector<RowStart> StartsFromMarkers(const JpegContext& context, uint32_t int
   for (size_t i = 0; i < needed; ++i) {
     if (markers[i].code != 0xFFD0 + i % 8) return {};
   }
-  if (markers.size() > needed && markers[needed].code >= 0xFFD0 && markers[needed].code <= 0xFFD7) return {};
+  if (markers.size() > needed && markers[needed].IsRestart()) return {};
   std::vector<RowStart> starts(context.mcuRows);
   std::atomic<bool> good{true};
   const ZelError error = ParallelRows(static_cast<int32_t>(context.mcuRows), [&](int32_t begin, int32_t end) {
@@ -207,8 +207,8 @@ bool SkipMcus(const JpegContext& context, RowStart& place, uint32_t count) {
 std::vector<RowStart> FindRowStarts(const JpegContext& context) {
   const uint32_t interval = context.tables.restartInterval;
   const auto& markers = context.data.markers();
-  const bool restarts = !markers.empty() && markers[0].code >= 0xFFD0 && markers[0].code <= 0xFFD7;
-  if (!restarts) return StartsWithoutMarkers(context);  // the file may declare an interval and have no markers
+  // The file may declare an interval and have no markers.
+  if (markers.empty() || !markers[0].IsRestart()) return StartsWithoutMarkers(context);
   return interval ? StartsFromMarkers(context, interval) : std::vector<RowStart>();
 }
 
@@ -245,7 +245,7 @@ CodecStatus JpegSkipRestartIntervals(JpegContext* context, uint32_t count, JpegM
     }
     if (!marker) return kCodecEndOfData;
     if (marker->code == 0xFFD9) return context->ended = true, kCodecOk;
-    if (marker->code < 0xFFD0 || marker->code > 0xFFD7) return kCodecNothing;
+    if (!marker->IsRestart()) return kCodecNothing;
     context->position = {};
     context->position.reader = BitReader::At(data.data(), (marker->clean + marker->length) * 8);
     context->intervalStart = true;

@@ -40,7 +40,7 @@ void JpegProcessRestart(JpegContext& context, ScanPosition& position) {
     context.data.Extend(place + 20);
     const EntropyData::Marker* marker = context.data.MarkerAt(place);
     if (!marker) return;  // nobody restarts here: the data go on
-    if (marker->code >= 0xFFD0 && marker->code <= 0xFFD7) {
+    if (marker->IsRestart()) {
       position = {};
       position.reader = BitReader::At(context.data.data(), (marker->clean + marker->length) * 8);
       continue;
