@@ -1,89 +1,87 @@
-/*
- * ZelCore: a photo development engine behind a flat C interface.
- *
- * Everything a host needs stands in this file, the settings of a photo at its end. The usual way through it, as
- * examples/editor goes it:
- *
- *   ZelInitializeSDK                                      once
- *   ZelCreateFileStreamA, ZelCreateImageServer            open a photo; an "image server" is an opened photo
- *   ZelSetPropertyData, ZelSetPropertyState               change its settings; a "recipe" is a set of settings
- *   ZelProcessImageEx                                     develop a picture, an "image"
- *   ZelConvertImageHDRProcessMode, ZelConvertImageColorSpace    make it an ordinary one in sRGB
- *   ZelOutputImageToStream or ZelEncodeImage              show it or write it
- *   ZelCommitRecipe                                       store the settings in the file, behind its pixels
- *   ZelRelease, ZelTerminateSDK
- *
- * Where the answers stand. Names in quotes are titles: those of how-tos begin a paragraph before the functions.
- *
- *   loading a photo, its width and height           ZelCreateImageServer, kZelPropertyTrimmedSize
- *   upload, download, photo in memory               ZelCreateMemoryStreamFromPointer
- *   gallery, grid, contact sheet                    "Thumbnails"
- *   live preview, lag, fit to the window            "Sliders"
- *   zoom, 100 percent, pan                          "Tiles at 1:1", "Sliders while zoomed in"
- *   bitmap for the screen                           ZelOutputImageToStream
- *   ranges of sliders                               "The settings that a host changes"
- *   histogram                                       kZelProcessSequenceType_RGBHistogram, ZelCalculateRawHistogram
- *   overexposed places, clipping, zebra             ZelApplyWarningColorToImage
- *   history of edits                                "Undo and redo"
- *   comparison with the original                    "Before and after"
- *   reset, start over                               ZelRevertRecipeToCaptured
- *   saving edits, unsaved changes                   ZelCommitRecipe, ZelIsRecipeModified
- *   read-only photos, sidecar files                 ZelSetSystemRecipeCommitMode
- *   presets, the same edit for many photos          "Copying settings"
- *   horizon, straighten, crop, aspect ratio         "Geometry"
- *   too dark, too bright, backlight, sky            "Light"
- *   auto enhance                                    "Automatic brightness"
- *   colour cast, eyedropper, grey card              "A click on grey"
- *   black and white, sepia                          kZelLookset_Monochrome; LIMITS.md, "Colours"
- *   film look, LUT                                  ZelSetLooksetFile
- *   purple edges, dark corners, bent lines          "The lens"
- *   grain, high ISO                                 kZelPropertyLuminanceNoiseReduction
- *   lighten a face, local, brush, mask              "Local adjustments"
- *   spots, blemishes, clone, heal                   "Retouching"
- *   red eyes, number plate                          LIMITS.md, "Retouching"
- *   burst, frames of one RAW file                   kZelPropertyFrameSelection
- *   bracket, exposure series, HDR of several shots  "A bracket"
- *   focus series, macro                             "Focus stacking"
- *   blend two photos                                ZelExpComposite
- *   HDR display                                     kZelPropertyHDRMode
- *   export, resize, web, quality, sRGB              "An export"
- *   16 bits, TIFF, JPEG in memory                   ZelEncodeImage
- *   watermark, logo, pixels                         ZelGetImageBufferPointer, ZelMergeImage
- *   what exports lack: EXIF, GPS                    LIMITS.md, "Exported pictures"
- *   monitor, colour profile, print, soft proof      ZelApplyMonitorProfile, ZelApplySimulationProfile
- *   EXIF, date, camera, lens, ISO                   "What a host reads about a photo"
- *   stars, captions, keywords                       LIMITS.md, "Files that others use too"
- *   other programs, file in use                     LIMITS.md, "Files that others use too"; "Two programs on one photo"
- *   progress bar, cancel                            ZelSetProgressCallback
- *   batch, many photos, background                  "Threads"
- *   ownership, freeing objects                      ZelRelease
- *   memory, size limits, megapixels, speed          LIMITS.md, "Size, memory and time"; ZelReleaseCache
- *   error texts, messages                           ZelError; WhyNotRead in examples/develop/unread_files.cpp
- *   RAW formats, phone, HEIF, PNG, damaged          LIMITS.md, "Photos that do not open or develop"
- *   mirror, perspective, panorama                   README.md, "What it does not do"
- *
- * LIMITS.md tells the limits of the pictures: what one sees, when, and what helps.
- *
- * Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it once, with
- * ZelRelease. Functions that fill a recipe or an array do not empty it first: pass a new one each time. Arguments
- * called "reserved" are not used.
- *
- * Threads. The library spreads its work over threads of its own; none of them runs between calls.
- * - Start and end the library while no other call is under way. Between the two any thread may call. Retain
- *   what another thread could release while you use it. Wait for the calls before the process
- *   ends.
- * - Threads may share a photo. A develop takes the settings that the photo has at its start, which can be changed and
- *   saved meanwhile, and several develops can run at once. An export that may start later needs a copy of the photo.
- * - Pictures, recipes, arrays and the settings of a request may be read by several threads, but not while one changes
- *   them. Set the progress callback of a photo before threads share it. A stream, an HDR server, a ZelFSHandler and
- *   the retouching of a photo serve one thread at a time.
- * - The progress of a develop is told on the thread that asked for it. Other callbacks may come on any thread.
- * - Many photos: as many threads as processors, each with one photo at a time and ZelSetDevelopThreadCount 1.
- * - Forked processes: see LIMITS.md.
- *
- * Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment; ZELCORE_DEBUG there makes it print
- * diagnostics.
- */
+/* ZelCore: a photo development engine behind a flat C interface.
+
+   Everything a host needs stands in this file, the settings of a photo at its end. The usual way through it, as
+   examples/editor goes it:
+
+     ZelInitializeSDK                                      once
+     ZelCreateFileStreamA, ZelCreateImageServer            open a photo; an "image server" is an opened photo
+     ZelSetPropertyData, ZelSetPropertyState               change its settings; a "recipe" is a set of settings
+     ZelProcessImageEx                                     develop a picture, an "image"
+     ZelConvertImageHDRProcessMode, ZelConvertImageColorSpace    make it an ordinary one in sRGB
+     ZelOutputImageToStream or ZelEncodeImage              show it or write it
+     ZelCommitRecipe                                       store the settings in the file, behind its pixels
+     ZelRelease, ZelTerminateSDK
+
+   Where the answers stand. Names in quotes are titles: those of how-tos begin a paragraph before the functions.
+
+     loading a photo, its width and height           ZelCreateImageServer, kZelPropertyTrimmedSize
+     upload, download, photo in memory               ZelCreateMemoryStreamFromPointer
+     gallery, grid, contact sheet                    "Thumbnails"
+     live preview, lag, fit to the window            "Sliders"
+     zoom, 100 percent, pan                          "Tiles at 1:1", "Sliders while zoomed in"
+     bitmap for the screen                           ZelOutputImageToStream
+     pixels, effects of your own, watermark, logo    ZelGetImageBufferPointer, ZelMergeImage
+     ranges of sliders                               "The settings that a host changes"
+     histogram                                       kZelProcessSequenceType_RGBHistogram, ZelCalculateRawHistogram
+     overexposed places, clipping, zebra             ZelApplyWarningColorToImage
+     history of edits, Ctrl+Z                        "Undo and redo"
+     comparison with the original                    "Before and after"
+     reset, start over                               ZelRevertRecipeToCaptured
+     saving edits, unsaved changes                   ZelCommitRecipe, ZelIsRecipeModified
+     read-only photos, sidecar files                 ZelSetSystemRecipeCommitMode
+     presets, many photos alike, sensor dust         "Copying settings"
+     rotate, horizon, straighten, crop shape         "Geometry"
+     exposure, too dark, too bright, backlight       "Light"
+     auto enhance                                    "Automatic brightness"
+     colour cast, eyedropper, grey card              "A click on grey"
+     single colours, grass, sky, skin tones          kZelPropertyColorAdjustRed
+     black and white, sepia                          kZelPropertyMonochromeFilter; LIMITS.md, "Colours"
+     film look, LUT                                  ZelSetLooksetFile
+     sharpen, denoise, grain, high ISO               "Detail"
+     purple edges, dark corners, bent lines          "The lens"
+     lighten a face, local, brush, mask              "Local adjustments"
+     spots, blemishes, clone, heal                   "Retouching"
+     red eyes, number plate, privacy                 LIMITS.md, "Retouching"
+     burst, frames of one RAW file                   kZelPropertyFrameSelection
+     bracket, exposure series, HDR of several shots  "A bracket"
+     focus series, macro                             "Focus stacking"
+     blend two photos                                ZelExpComposite
+     HDR display                                     kZelPropertyHDRMode
+     export, resize, enlarge, web, sRGB              "An export"
+     JPEG quality, JPEG in memory, TIFF, 16 bits     ZelEncodeImage
+     what exports lack: EXIF, GPS                    LIMITS.md, "Exported pictures"
+     monitor, colour profile, print, soft proof      ZelApplyMonitorProfile, ZelApplySimulationProfile
+     EXIF, date, camera, lens, ISO                   "What a host reads about a photo"
+     stars, captions, keywords                       LIMITS.md, "Files that others use too"
+     other programs and users, memory card           "Two programs on one photo"; LIMITS.md, "Files that others use too"
+     progress bar, cancel                            ZelSetProgressCallback
+     batch, many photos, background, cores           "Threads", kZelPropertyWorkerCount
+     ownership, freeing objects                      ZelRelease
+     memory, size limits, megapixels, speed          LIMITS.md, "Size, memory and time"; ZelReleaseCache
+     error texts, messages                           ZelError; WhyNotRead in examples/develop/unread_files.cpp
+     formats: RAW, phone, HEIF, PNG, CMYK; damaged   LIMITS.md, "Photos that do not open or develop"
+     mirror, perspective, panorama                   README.md, "What it does not do"
+
+   LIMITS.md tells the limits of the pictures: what one sees, when, and what helps.
+
+   Text is UTF-16 in 16-bit units; "A" entries take UTF-8. A handle owns one reference: release it once, with
+   ZelRelease. Functions that fill a recipe or an array do not empty it first: pass a new one each time. Arguments
+   called "reserved" are not used.
+
+   Threads. The library spreads its work over threads of its own; none of them runs between calls.
+   - Start and end the library while no other call is under way. Between the two any thread may call. Retain what
+     another thread could release while you use it. Wait for the calls before the process ends.
+   - Threads may share a photo. A develop takes the settings that the photo has at its start, which can be changed and
+     saved meanwhile, and several develops can run at once. An export that may start later needs a copy of the photo.
+   - Pictures, recipes, arrays and the settings of a request may be read by several threads, but not while one changes
+     them. Set the progress callback of a photo before threads share it. A stream, an HDR server, a ZelFSHandler and
+     the retouching of a photo serve one thread at a time.
+   - The progress of a develop is told on the thread that asked for it. Other callbacks may come on any thread.
+   - Many photos: as many threads as processors, each with one photo at a time and ZelSetDevelopThreadCount 1.
+   - Forked processes: see LIMITS.md.
+
+   Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment; ZELCORE_DEBUG there makes it print
+   diagnostics. */
 #ifndef ZELCORE_H
 #define ZELCORE_H
 
@@ -879,9 +877,9 @@ ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelH
    ZelPasteRecipe gives it to each photo. Put these ZelPropertyGroup into a number array: Exposure, WhiteBalance,
    Lookset, AutoBrightness, ToneCurve, NoiseReduction, ColorSpace, ColorAdjustment, LensCorrection, DualPhotodiode and
    ToneCurveRow; and Sharpness where the user has changed it, as the look brings its own. The other groups belong to one
-   shot, as its crop. Between RAW files and others copy the values one by one, of the settings marked "all" at the end
-   of this file. For a preset write the recipe to a file by ZelSerialize(recipe, file), and read it by
-   ZelDeserialize(file, recipe).
+   shot, as its crop; add Retouching to take sensor dust out of a series. Between RAW files and others copy the values
+   one by one, of the settings marked "all" at the end of this file. For a preset write the recipe to a file by
+   ZelSerialize(recipe, file), and read it by ZelDeserialize(file, recipe).
 
    Two programs on one photo. A save replaces all settings in the file, also those that another program has stored
    since this one read them. To keep the changes of both, save as follows; after an undo by ZelReplaceRecipe all
@@ -905,9 +903,9 @@ ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
 /* Reads it back, from where the stream stands, into a new object of its kind. */
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
 /* Gives a photo settings that were copied from another one. What it cannot have stays out without a code, and a missing
-   look takes its values with it, as shadow and sharpening: read them back. kZelPropertyGroup_Retouching replaces the
-   stamps of the photo, also by none, so what was covered shows again. kZelError_NotCompatible, and no change: one is a
-   RAW file and the other not, or their HDR modes differ. */
+   look takes its values with it, as shadow and sharpening: read them back. kZelPropertyGroup_Retouching replaces stamps
+   and dust repairs of the photo, also by none, so what was covered shows again. kZelError_NotCompatible, and no change:
+   one is a RAW file and the other not, or their HDR modes differ. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces the unsaved edits of a photo, or all settings of another recipe or of one request. What the recipe does not
    hold goes back to its last saved value. */
@@ -942,10 +940,10 @@ ZEL_API ZelError ZelRevertRecipeToLastSaved(ZelHandle imageServer);
 /* Tells whether the photo has edits that ZelCommitRecipe would store: 1 after any change since it was opened or saved,
    even one that was taken back by hand. ZelIsRecipeModifiedEx tells of saved ones too. */
 ZEL_API ZelError ZelIsRecipeModified(ZelHandle imageServer, uint32_t* flag);
-/* Stores all settings of a photo at the end of its file, whose pixels stay as they are; without an edit or a revert it
-   does nothing. Where power fails or the disk is full, the old settings stay, or the new ones are there. For files that
-   cannot or must not change see ZelSetSystemRecipeCommitMode. kZelError_SharingViolation, for HEIF files
-   kZelError_WriteFailed: the file is still open, mostly in a stream of your own: ZelClose that. */
+/* Stores all settings of a photo at the end of its file, over those saved before; its pixels stay as they are; without
+   an edit or a revert it does nothing. Where power fails or the disk is full, the old settings stay, or the new ones
+   are there. For files that cannot or must not change see ZelSetSystemRecipeCommitMode. kZelError_SharingViolation, for
+   HEIF files kZelError_WriteFailed: the file is still open, mostly in a stream of your own: ZelClose that. */
 ZEL_API ZelError ZelCommitRecipe(ZelHandle imageServer);
 /* Hands what one photo has read and worked out to another image server of the same, unchanged file. That is not
    checked. */
@@ -1605,9 +1603,9 @@ enum {
   kZelPropertyMonochromeToning = 0x20306,
 
   /* -- Colour -- */
-  /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file, which writing 0
-     chooses; all, not in HDR mode. Tone curves and colour settings work on its codes: choose it before them, or
-     convert the finished picture with ZelConvertImageColorSpace. */
+  /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file (sRGB where it tells
+     none), which writing 0 chooses; all, not in HDR mode. Tone curves and colour settings work on its codes: choose it
+     before them, or convert the finished picture with ZelConvertImageColorSpace. */
   kZelPropertyColorSpace = 0x10200,
   /* double, 0 (black and white) to 200 percent; neutral 100; all. It comes behind the tone curves and before the
      changes of single hues. */
