@@ -77,7 +77,8 @@
      them. Set the progress callback of a photo before threads share it. A stream, an HDR server, a ZelFSHandler and
      the retouching of a photo serve one thread at a time.
    - The progress of a develop is told on the thread that asked for it. Other callbacks may come on any thread.
-   - Many photos: as many threads as processors, each with one photo at a time and ZelSetDevelopThreadCount 1.
+   - Many photos: as many threads as processors, if memory allows, each with one photo at a time and
+     ZelSetDevelopThreadCount 1.
    - Forked processes: see LIMITS.md.
 
    Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment; ZELCORE_DEBUG there makes it print
@@ -243,7 +244,7 @@ typedef struct tagZelAFFrame {
 typedef struct ZelFaceInfo {
   uint32_t word0;
   tagZelPoint corners[4];           /* top left, top right, bottom left, bottom right */
-  uint32_t word36;                  /* its turn: 0, 45, 90, -45 or -90; above 0 its left half counts, below the right */
+  uint32_t word36;                  /* looking aside 45 or 90: its left half counts, -45 or -90: its right; else 0 */
   uint32_t score;                   /* faces below 500 do not count */
   uint32_t spaceWidth, spaceHeight; /* the size to which the corners belong; only dust deletion looks at it */
 } ZelFaceInfo;
@@ -342,7 +343,7 @@ ZEL_ENUM(ZelChannel){kZelChannel_Red = 6,     kZelChannel_Green = 7, kZelChannel
                      kZelChannel_First = 9, /* of kZelColorModel_Three; the fourth one of kZelColorModel_RGBPlus */
                      kZelChannel_Second = 10, kZelChannel_Third = 11};
 
-/* Layouts in which pixels come in and go out, row after row; none has alpha. Of a colour picture Mono gives one
+/* Layouts in which pixels come in and go out, row after row; none has alpha. Of a colour picture Mono8 gives one
    channel, not its grey. */
 ZEL_ENUM(ZelImageType){
     kZelImageType_Mosaic16 = 1, kZelImageType_RGB8 = 9,          kZelImageType_RGB16 = 10,
@@ -611,11 +612,10 @@ ZEL_API ZelError ZelGetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint32_t size, const void* data);
 /* Adds the settings of the whole library to a recipe. */
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
-/* Sets the settings with which photos start from now on, and to which a revert takes them; what is saved in a photo
-   goes before them. What belongs to one shot stays out, as its crop and HDR mode. From the first recipe of a photo on
-   (ZelGetFullRecipe), until ZelTerminateSDK, they count for its kind only, RAW files or the others, and one of the
-   other kind answers kZelError_NotCompatible. Before that, a recipe that the host has written itself counts for all
-   files, but not its values of a look, as shadow. */
+/* Merges a recipe into the settings with which photos start from now on, and to which a revert takes them; what is
+   saved in a photo goes before them. What belongs to one shot stays out, as its crop and HDR mode; values of a look, as
+   shadow, count only from ZelGetFullRecipe. From the first recipe of a photo on, until ZelTerminateSDK, all count for
+   its kind only, RAW files or the others, and one of the other kind answers kZelError_NotCompatible. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder in which commit mode 1 keeps settings. While there is none, saving fails. The library deletes
    nothing there. */
@@ -905,7 +905,7 @@ ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
 /* Gives a photo settings that were copied from another one. What it cannot have stays out without a code, and a missing
    look takes its values with it, as shadow and sharpening: read them back. kZelPropertyGroup_Retouching replaces stamps
    and dust repairs of the photo, also by none, so what was covered shows again. kZelError_NotCompatible, and no change:
-   one is a RAW file and the other not, or their HDR modes differ. */
+   one is a RAW file and the other not, their HDR modes differ, or stamps alone do not fit the photo's size. */
 ZEL_API ZelError ZelPasteRecipe(ZelHandle recipe, ZelHandle imageServer);
 /* Replaces the unsaved edits of a photo, or all settings of another recipe or of one request. What the recipe does not
    hold goes back to its last saved value. */
