@@ -1062,8 +1062,8 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
    measured again after a paste (ZelIsSetupProcessParameterNeeded). */
 
 /* Appends the rectangles of the recorded photo that the first level of a preview needs for a part of the photo as it is
-   shown: develop one around them all, with 2 pixels more on each side. None: there are neither stamps nor dust data, so
-   go by "Sliders while zoomed in". */
+   shown: develop one around them all, 2 pixels of the preview wider on each side. None without stamps and dust data: go
+   by "Sliders while zoomed in". */
 ZEL_API ZelError ZelGetProcessRectArrayForDisplayRect(ZelHandle imageServer, tagZelFRect displayRect, ZelHandle rects);
 /* Tells whether white balance can be set by a click: for RAW files, not for shots by infrared light. */
 ZEL_API ZelError ZelCanClickWhiteBalance(ZelHandle imageServer, uint32_t* flag);
@@ -1419,7 +1419,7 @@ ZEL_API ZelError ZelSetQMLensData(const void* data, uint32_t size);
 ZEL_API ZelError ZelSetCVXLensData(const void* data, uint32_t size);
 /* Mode 0x10001 develops RAW files for a service that goes on with them: with automatic white balance and the margins of
    the sensor, neither corrected, turned nor retouched, so what was covered can be seen. At full size it is a mosaic,
-   for the newest cameras only; smaller sizes all give half. */
+   for the newest cameras only; half and less give half. */
 ZEL_API ZelError ZelSetCloudImageMode(ZelHandle info, uint32_t mode);
 
 /* ---- Arrays: they work without ZelInitializeSDK, but for ZelRelease ---------------------------------------------- */
@@ -1644,7 +1644,7 @@ enum {
   kZelPropertyDualPhotodiodeSharpening = 0x20B10,      /* -6 to 6 pixels: moves that focus; 0 at first */
   kZelPropertyDualPhotodiodeSharpeningLevel = 0x20B12, /* 0 to 10: the strength; 5 at first */
   /* double, 0 to 20; neutral 0; all. One for grain, one for spots of colour. RAW data are filtered by the noise of
-     their ISO speed: 5 halves it. RAW files at half size and less ignore both below 3, 5 or 10, depending on the
+     their ISO speed: 5 halves it. RAW files at half size and less ignore both up to 3, 5 or 10, depending on the
      camera. */
   kZelPropertyLuminanceNoiseReduction = 0x20600,
   kZelPropertyChrominanceNoiseReduction = 0x20601,
