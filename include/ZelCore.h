@@ -14,53 +14,56 @@
 
    Where the answers stand. Names in quotes are titles: those of how-tos begin a paragraph before the functions.
 
-     loading a photo, its width and height           ZelCreateImageServer, kZelPropertyTrimmedSize
-     upload, download, photo in memory               ZelCreateMemoryStreamFromPointer
-     gallery, grid, contact sheet                    "Thumbnails"
-     live preview, lag, fit to the window            "Sliders"
-     zoom, 100 percent, pan                          "Tiles at 1:1", "Sliders while zoomed in"
-     bitmap for the screen                           ZelOutputImageToStream
-     pixels, effects of your own, watermark, logo    ZelGetImageBufferPointer, ZelMergeImage
-     ranges of sliders                               "The settings that a host changes"
-     histogram                                       kZelProcessSequenceType_RGBHistogram, ZelCalculateRawHistogram
-     overexposed places, clipping, zebra             ZelApplyWarningColorToImage
-     history of edits, Ctrl+Z                        "Undo and redo"
-     comparison with the original                    "Before and after"
-     reset, start over                               ZelRevertRecipeToCaptured
-     saving edits, unsaved changes                   ZelCommitRecipe, ZelIsRecipeModified
-     read-only photos, sidecar files                 ZelSetSystemRecipeCommitMode
-     presets, many photos alike, sensor dust         "Copying settings"
-     rotate, horizon, straighten, crop shape         "Geometry"
-     exposure, too dark, too bright, backlight       "Light"
-     auto enhance                                    "Automatic brightness"
-     colour cast, eyedropper, grey card              "A click on grey"
-     single colours, grass, sky, skin tones          kZelPropertyColorAdjustRed
-     black and white, sepia                          kZelPropertyMonochromeFilter; LIMITS.md, "Colours"
-     film look, LUT                                  ZelSetLooksetFile
-     sharpen, denoise, grain, high ISO               "Detail"
-     purple edges, dark corners, bent lines          "The lens"
-     lighten a face, local, brush, mask              "Local adjustments"
-     spots, blemishes, clone, heal                   "Retouching"
-     red eyes, number plate, privacy                 LIMITS.md, "Retouching"
-     burst, frames of one RAW file                   kZelPropertyFrameSelection
-     bracket, exposure series, HDR of several shots  "A bracket"
-     focus series, macro                             "Focus stacking"
-     blend two photos                                ZelExpComposite
-     HDR display                                     kZelPropertyHDRMode
-     export, resize, enlarge, web, sRGB              "An export"
-     JPEG quality, JPEG in memory, TIFF, 16 bits     ZelEncodeImage
-     what exports lack: EXIF, GPS                    LIMITS.md, "Exported pictures"
-     monitor, colour profile, print, soft proof      ZelApplyMonitorProfile, ZelApplySimulationProfile
-     EXIF, date, camera, lens, ISO                   "What a host reads about a photo"
-     stars, captions, keywords                       LIMITS.md, "Files that others use too"
-     other programs and users, memory card           "Two programs on one photo"; LIMITS.md, "Files that others use too"
-     progress bar, cancel                            ZelSetProgressCallback
-     batch, many photos, background, cores           "Threads", kZelPropertyWorkerCount
-     ownership, freeing objects                      ZelRelease
-     memory, size limits, megapixels, speed          LIMITS.md, "Size, memory and time"; ZelReleaseCache
-     error texts, messages                           ZelError; WhyNotRead in examples/develop/unread_files.cpp
-     formats: RAW, phone, HEIF, PNG, CMYK; damaged   LIMITS.md, "Photos that do not open or develop"
-     mirror, perspective, panorama                   README.md, "What it does not do"
+     load a photo, its width and height               ZelCreateImageServer, kZelPropertyTrimmedSize
+     upload, download, photo in memory                ZelCreateMemoryStreamFromPointer
+     gallery, grid, contact sheet                     "Thumbnails"
+     live preview, lag, fit to the window             "Sliders"
+     zoom, 100 percent, pan                           "Tiles at 1:1", "Sliders while zoomed in"
+     bitmap for the screen                            ZelOutputImageToStream
+     pixels, effects of your own, watermark, logo     ZelGetImageBufferPointer, ZelMergeImage
+     marks, places in the original                    ZelConvertRecipePointToAtCapturePoint
+     ranges and neutral values of sliders             "The settings that a host changes"
+     histogram                                        kZelProcessSequenceType_RGBHistogram, ZelCalculateRawHistogram
+     overexposed places, clipping, zebra              ZelApplyWarningColorToImage
+     history of edits, Ctrl+Z                         "Undo and redo"
+     comparison with the original                     "Before and after"
+     reset, start over, default                       ZelRevertRecipeToCaptured, ZelRevertRecipeItemToCaptured
+     save edits, unsaved changes, was it edited       ZelCommitRecipe, ZelIsRecipeModified, ZelIsRecipeModifiedEx
+     read-only photos, sidecar files, XMP             ZelSetSystemRecipeCommitMode
+     presets, many photos alike, sensor dust          "Copying settings"
+     versions of one photo, database                  ZelSerialize
+     rotate, horizon, straighten, crop shape          "Geometry"
+     exposure, curves, contrast, too dark, burnt out  "Light"
+     auto enhance                                     "Automatic brightness"
+     kelvin, warmer, cooler                           "White balance"
+     colour cast, eyedropper, grey card               "A click on grey"
+     single colours, grass, sky, skin tones           kZelPropertyColorAdjustRed
+     black and white, sepia                           kZelPropertyMonochromeFilter; LIMITS.md, "Colours"
+     film look, LUT                                   ZelSetLooksetFile
+     sharpen, denoise, grain, high ISO                "Detail"
+     purple edges, dark corners, bent lines           "The lens"
+     lighten a face, local, brush, mask, gradient     "Local adjustments"
+     spots, blemishes, clone, heal                    "Retouching"
+     red eyes, number plate, privacy                  LIMITS.md, "Retouching"
+     burst, frames of one RAW file                    kZelPropertyFrameSelection
+     bracket, exposure series, HDR of several shots   "A bracket"
+     focus series, macro                              "Focus stacking"
+     blend two photos                                 ZelExpComposite
+     HDR display                                      kZelPropertyHDRMode
+     export, resize, enlarge, web, sRGB               "An export"
+     JPEG quality, JPEG in memory, TIFF, 16 bits      ZelEncodeImage
+     what exports lack: EXIF, GPS, dpi                LIMITS.md, "Exported pictures"
+     monitor, colour profile, print, soft proof       ZelApplyMonitorProfile, ZelApplySimulationProfile
+     EXIF, date, camera, aperture, shutter, ISO       "What a host reads about a photo"
+     two users or programs, network                   "Two programs on one photo"
+     stars, keywords, memory card, other editors      LIMITS.md, "Files that others use too"
+     progress bar, cancel                             ZelSetProgressCallback
+     batch, many photos, background, cores            "Threads", kZelPropertyWorkerCount
+     ownership, freeing objects                       ZelRelease
+     memory, size limits, megapixels, speed           LIMITS.md, "Size, memory and time"; ZelReleaseCache
+     error texts, messages                            ZelError; WhyNotRead in examples/develop/unread_files.cpp
+     formats: RAW, phone, HEIC, PNG, CMYK; damaged    LIMITS.md, "Photos that do not open or develop"
+     mirror, perspective, panorama, graphics card     README.md, "What it does not do"
 
    LIMITS.md tells the limits of the pictures: what one sees, when, and what helps.
 
@@ -898,7 +901,7 @@ ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute
    photo, and empties the others. kZelError_NotCompatible: one is of a RAW file and the other not. To give settings to
    another shot, take ZelPasteRecipe. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
-/* Writes an object to a stream: a recipe becomes a preset file, or bytes for a database. */
+/* Writes an object to a stream: a recipe becomes a preset file, a version of a photo, or bytes for a database. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
 /* Reads it back, from where the stream stands, into a new object of its kind. */
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
@@ -1026,7 +1029,7 @@ ZEL_API ZelError ZelSetImageAutomaticEncoding(ZelHandle image, uint32_t flag);
    of the recorded size (kZelPropertyTrimmedSize at index -3), which changes with the RAW size. */
 ZEL_API ZelError ZelConvertAtCapturePointToRecipePoint(ZelHandle imageServer, tagZelFPoint point,
                                                        tagZelFPoint* converted);
-/* The other way round. */
+/* The other way round, from the photo as shown to the recorded one. */
 ZEL_API ZelError ZelConvertRecipePointToAtCapturePoint(ZelHandle imageServer, tagZelFPoint point,
                                                        tagZelFPoint* converted);
 /* The same for a rectangle. */
@@ -1271,9 +1274,10 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
      ZelEncodeImage(smaller, NULL, kZelEncodeFormat_JPEG, 7, path);    without Exif data and colour profile */
 
 /* Writes a picture as JPEG, or as TIFF with its 8 or 16 bits, without a colour profile: other programs take it for
-   sRGB. JPEG quality is 1 to 10: 5, 7 and 9 are the usual 75, 91 and 99. `thumbnail` may be null and is not written.
-   For a file in memory write to /proc/self/fd/N, where N is a descriptor of memfd_create. kZelError_NotInitialized:
-   writing failed, and an old file stays. Never write over the photo itself: that loses what the camera took. */
+   sRGB. JPEG quality is 1 to 10: 5, 7 and 9 are the usual 75, 91 and 99. `thumbnail` may be null and is not written. An
+   old file is replaced, but stays when writing failed (kZelError_NotInitialized). For a file in memory write to
+   /proc/self/fd/N, where N is a descriptor of memfd_create. Never write over the photo itself: that loses what the
+   camera took. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF, for HDR pictures only. A HEIF file has one quality. It gets the rating and the
