@@ -17,7 +17,8 @@ void ZelScaleRectByRawSize(tagZelRect& out, const tagZelRect& in, uint32_t sizeC
 // outside the system-camera family only.
 void ZelLimitOldModelWhiteLevel(uint32_t& level, const uint32_t (&channels)[4], uint32_t iso, uint32_t modelIndex);
 
-// The start of kZelPropertyLevelRecord: bits, then black, white, base, black and white on that scale.
+// The start of kZelPropertyLevelRecord: bits, then black, white, base, black and white on that scale. The first
+// function is for completeness; the engine does without.
 void ZelInitLevelParams(std::span<double> levels);
 bool ZelIsLevelAbove12Bit(std::span<const double> levels);
 

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <iterator>
 #include <vector>
 
-#include "camera/raw_levels.h"
 #include "colour/curves/tone_levels.h"
 #include "colour/looks/lookset_id.h"
 #include "property/preset_records.h"
@@ -59,7 +57,6 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
   record.levels = kZelDefaultPresetLevels;
   record.levels.middle = source.GetOr(prop::ExposureBase, 1200);
   source.ReadIfPresent(prop::LevelRecord, &record);
-  auto levels = std::bit_cast<std::array<double, 6>>(record.levels);
   const uint32_t sensorLevel = curves.tone.x[8] | uint32_t{curves.tone.x[9]} << 16;
   if (const ZelError error = process.Set(prop::RunSensorLevel, sensorLevel); error != kZelError_None) return error;
 
@@ -67,14 +64,13 @@ ZelError SetModelCurveKeys(CZelProcessData& process, ICZelPropertyContainer& sou
   const uint32_t linear = source.GetOr(prop::LinearTone, 0), hdr = source.GetOr(prop::HDRMode, 0);
   const bool limited = DevelopsInLimitedMode(source);
   const uint32_t gamut = limited ? source.GetOr(prop::UseGamutTable, 0) : 0;
-  if (gamut != 0) ZelInitLevelParams(levels);
+  if (gamut != 0) record.levels = kZelDefaultPresetLevels;
 
-  const auto gains = std::bit_cast<ZelPresetLevels>(levels);
   const auto setKeys = [&](const ZelCurvePoints& curve, bool withSliders, uint32_t linearTone,
                            std::initializer_list<Slot> slots) {
     ZelCurveBlock key{};
-    InitNormalizedGainRecord(gains, curve, withSliders ? shadow : 0, withSliders ? highlight : 0, linearTone, hdr,
-                             gamut, &key);
+    InitNormalizedGainRecord(record.levels, curve, withSliders ? shadow : 0, withSliders ? highlight : 0, linearTone,
+                             hdr, gamut, &key);
     // In HDR mode the look decides how far the highlights reach.
     if (hdr != 0 && withSliders) key.lookset = static_cast<uint16_t>(BaseLooksetInUse(source));
     if (limited) key.gamutTable |= 1u << 31;  // shadows and highlights then count both ways
