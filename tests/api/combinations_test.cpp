@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "camera/model_table.h"
+#include "property/setting_rules.h"
 #include "run/request_settings.h"
 #include "tests/api/laws/host.h"
 #include "tests/support/photo_files.h"
@@ -128,6 +129,25 @@ TEST_F(Combinations, LooksOfAnHdrShotGoBackWithTheLevelsOfTheModeInUse) {
     ASSERT_EQ(ZelRevertRecipeItemToCaptured(host.server(), kZelPropertyLooksetContrast), kZelError_None);
     ASSERT_EQ(Set(host.server(), kZelPropertyLooksetID, look), kZelError_None);
     EXPECT_TRUE(AreSame(host.Develop(), before));
+  }
+}
+
+TEST_F(Combinations, CurvesAndColoursGoBackWhenHdrModeIsChosen) {
+  for (const Setting& setting : Settings()) {
+    const uint32_t group = RuleOf(setting.id).group;
+    if (group != kZelPropertyGroup_ToneCurve && group != kZelPropertyGroup_ColorAdjustment) continue;
+    Host host(PhotoNamed("Or3OfNewestCamera"));
+    const auto value = [&] {
+      std::vector<uint8_t> bytes(setting.values.front().bytes.size());
+      const auto size = static_cast<uint32_t>(bytes.size());
+      EXPECT_EQ(ZelGetPropertyData(host.server(), setting.id, 0, size, bytes.data()), kZelError_None);
+      return bytes;
+    };
+    const auto asShot = value();
+    ASSERT_EQ(host.Write(setting, setting.values.front()), kZelError_None);
+    EXPECT_NE(value(), asShot) << setting.name;
+    ASSERT_EQ(Set(host.server(), kZelPropertyHDRMode, 1u), kZelError_None);
+    EXPECT_EQ(value(), asShot) << setting.name;
   }
 }
 

@@ -21,9 +21,9 @@ void ApplyHDRMode(PhotoState& photo, uint32_t mode) {
   }
   IfPossible(RevertSetting(photo, prop::ColorSpace));
   photo.memory->SetIfHeld(prop::LinearTone, 0);  // HDR mode has none, and going back does not bring it back
-  for (const ZelPropertyID id : kCurvesAndColours) IfPossible(RevertSetting(photo, id));
-  for (const ZelPropertyID slider : {kZelPropertyToneCurveBrightness, kZelPropertyToneCurveContrast})
-    IfPossible(RevertSetting(photo, slider));
+  for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_ToneCurve>) IfPossible(RevertSetting(photo, id));
+  for (const ZelPropertyID id : kSettingsOfGroup<kZelPropertyGroup_ColorAdjustment>)
+    IfPossible(RevertSetting(photo, id));
 
   // Stamps that were switched off would keep later ones from showing. The switch for the dust list is left to the host.
   IfPossible(RevertSetting(photo, prop::CopyStampActive));
