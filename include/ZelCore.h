@@ -37,8 +37,8 @@
      auto enhance                                     "Automatic brightness"
      kelvin, warmer, cooler                           "White balance"
      colour cast, eyedropper, grey card               "A click on grey"
-     single colours, grass, sky, skin tones           kZelPropertyColorAdjustRed
-     black and white, sepia                           kZelPropertyMonochromeFilter; LIMITS.md, "Colours"
+     stronger colours, grass, sky, skin tones         "Colour"
+     black and white, sepia, the look of the camera   "The look"; LIMITS.md, "Colours"
      film look, LUT                                   ZelSetLooksetFile
      sharpen, denoise, grain, high ISO                "Detail"
      purple edges, dark corners, bent lines           "The lens"
@@ -52,7 +52,7 @@
      HDR display                                      kZelPropertyHDRMode
      export, resize, enlarge, web, sRGB               "An export"
      JPEG quality, JPEG in memory, TIFF, 16 bits      ZelEncodeImage
-     what exports lack: EXIF, GPS, dpi                LIMITS.md, "Exported pictures"
+     exports: EXIF, GPS, copyright, dpi               LIMITS.md, "Exported pictures"
      monitor, colour profile, print, soft proof       ZelApplyMonitorProfile, ZelApplySimulationProfile
      EXIF, date, camera, aperture, shutter, ISO       "What a host reads about a photo"
      two users or programs, network                   "Two programs on one photo"
@@ -63,7 +63,7 @@
      memory, size limits, megapixels, speed           LIMITS.md, "Size, memory and time"; ZelReleaseCache
      error texts, messages                            ZelError; WhyNotRead in examples/develop/unread_files.cpp
      formats: RAW, phone, HEIC, PNG, CMYK; damaged    LIMITS.md, "Photos that do not open or develop"
-     mirror, perspective, panorama, graphics card     README.md, "What it does not do"
+     mirror, perspective, panorama, haze, GPU         README.md, "What it does not do"
 
    LIMITS.md tells the limits of the pictures: what one sees, when, and what helps.
 
@@ -1515,10 +1515,11 @@ enum {
   /* double, -45 to 45 degrees clockwise, beside the orientation; neutral 0; all. The photo grows by empty corners, and
      the trimming shrinks to leave them out. */
   kZelPropertyFineRotation = 0x10003,
-  /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize, from its top left corner; neutral the whole photo; all.
-     A develop crops only to the `rect` that it gets: read this and pass it. It is made to fit, and follows later turns
-     and angles: do not write it while the user drags the angle. ZelRevertRecipeItemToCaptured takes it back; four zeros
-     do not. In a recipe it cannot be read: give that to a copy of the photo, and read it there. */
+  /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize, from its top left corner; neutral the whole photo, at
+     first as the camera cropped it; all. A develop crops only to the `rect` that it gets: read this and pass it. It is
+     made to fit, and follows later turns and angles: do not write it while the user drags the angle.
+     ZelRevertRecipeItemToCaptured takes it back; four zeros do not. In a recipe it cannot be read: give that to a copy
+     of the photo, and read it there. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape that the user chose for the crop frame, which the photo remembers; all. It crops nothing, but
      for one case: a straightened photo without a crop gets this shape. 0 free (neutral), 1 kZelPropertyAspectRatio, 2
