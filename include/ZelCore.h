@@ -16,34 +16,33 @@
 
      load a photo, its width and height               ZelCreateImageServer, kZelPropertyTrimmedSize
      upload, download, photo in memory                ZelCreateMemoryStreamFromPointer
-     gallery, grid, contact sheet                     "Thumbnails"
+     gallery, grid, JPEG inside a RAW file            "Thumbnails", ZelGetEmbeddedImage
      live preview, lag, fit to the window             "Sliders"
      zoom, 100 percent, pan                           "Tiles at 1:1", "Sliders while zoomed in"
      bitmap for the screen                            ZelOutputImageToStream
      pixels, effects of your own, watermark, logo     ZelGetImageBufferPointer, ZelMergeImage
      marks, places in the original                    ZelConvertRecipePointToAtCapturePoint
-     ranges and neutral values of sliders             "The settings that a host changes"
+     sliders: ranges, neutral, which to grey out      "The settings that a host changes"
      histogram                                        kZelProcessSequenceType_RGBHistogram, ZelCalculateRawHistogram
      overexposed places, clipping, zebra              ZelApplyWarningColorToImage
-     history of edits, Ctrl+Z                         "Undo and redo"
-     comparison with the original                     "Before and after"
+     history of edits; comparison with the original   "Undo and redo"; "Before and after"
      reset, start over, default                       ZelRevertRecipeToCaptured, ZelRevertRecipeItemToCaptured
      save edits, unsaved changes, was it edited       ZelCommitRecipe, ZelIsRecipeModified, ZelIsRecipeModifiedEx
      read-only photos, sidecar files, XMP             ZelSetSystemRecipeCommitMode
-     presets, many photos alike, sensor dust          "Copying settings"
-     versions of one photo, database                  ZelSerialize
+     presets, versions, photos alike, sensor dust     "Copying settings", ZelSerialize
+     settings for all new photos                      ZelSetSystemRecipe
      rotate, horizon, straighten, crop shape          "Geometry"
      exposure, curves, contrast, too dark, burnt out  "Light"
      auto enhance                                     "Automatic brightness"
-     kelvin, warmer, cooler                           "White balance"
+     kelvin, warmer, tint                             "White balance"
      colour cast, eyedropper, grey card               "A click on grey"
      stronger colours, grass, sky, skin tones         "Colour"
-     black and white, sepia, the look of the camera   "The look"; LIMITS.md, "Colours"
+     black and white, sepia, styles of the camera     "The look"; LIMITS.md, "Colours"
      film look, LUT                                   ZelSetLooksetFile
-     sharpen, denoise, grain, high ISO                "Detail"
+     sharpen, denoise, grain, high ISO, moire         "Detail"
      purple edges, dark corners, bent lines           "The lens"
      lighten a face, local, brush, mask, gradient     "Local adjustments"
-     spots, blemishes, clone, heal                    "Retouching"
+     spots, blemishes, clone, heal; hide it           "Retouching", kZelPropertyCopyStampActive
      red eyes, number plate, privacy                  LIMITS.md, "Retouching"
      burst, frames of one RAW file                    kZelPropertyFrameSelection
      bracket, exposure series, HDR of several shots   "A bracket"
@@ -53,17 +52,19 @@
      export, resize, enlarge, web, sRGB               "An export"
      JPEG quality, JPEG in memory, TIFF, 16 bits      ZelEncodeImage
      exports: EXIF, GPS, copyright, dpi               LIMITS.md, "Exported pictures"
-     monitor, colour profile, print, soft proof       ZelApplyMonitorProfile, ZelApplySimulationProfile
-     EXIF, date, camera, aperture, shutter, ISO       "What a host reads about a photo"
+     monitor, colour profile                          ZelApplyMonitorProfile
+     print, photo lab, soft proof                     ZelApplyDeviceProfile, ZelApplySimulationProfile
+     EXIF, date, camera, serial, aperture, ISO        "What a host reads about a photo"
      two users or programs, network                   "Two programs on one photo"
      stars, keywords, memory card, other editors      LIMITS.md, "Files that others use too"
      progress bar, cancel                             ZelSetProgressCallback
      batch, many photos, background, cores            "Threads", kZelPropertyWorkerCount
      ownership, freeing objects                       ZelRelease
-     memory, size limits, megapixels, speed           LIMITS.md, "Size, memory and time"; ZelReleaseCache
+     memory, size limits, megapixels, speed           ZelReleaseCache; LIMITS.md, "Size, memory and time"
      error texts, messages                            ZelError; WhyNotRead in examples/develop/unread_files.cpp
      formats: RAW, phone, HEIC, PNG, CMYK; damaged    LIMITS.md, "Photos that do not open or develop"
      mirror, perspective, panorama, haze, GPU         README.md, "What it does not do"
+     build, install or ship a program                 README.md, "Installing"
 
    LIMITS.md tells the limits of the pictures: what one sees, when, and what helps.
 
@@ -631,9 +632,9 @@ ZEL_API ZelError ZelSetSystemRecipeCommitMode(uint32_t mode);
 /* Fills two arrays with the looks that a RAW photo offers beyond the standard ones: their names, which are empty for
    those that ZelLookset names, and their ids. Other files can get entries too, which do nothing there. */
 ZEL_API ZelError ZelGetAdditionalLooksetArray(ZelHandle imageServer, ZelHandle names, ZelHandle ids);
-/* Gives a RAW photo a look from a file named ".pf2" or ".pf3" (else kZelError_NullPointer); kZelLookset_Custom then
-   chooses it. The photo keeps what was in the file. A develop answers kZelError_NotSupported in a colour space for
-   which the file has no colours. */
+/* Gives a RAW photo a look from a file named ".pf2" or ".pf3" (else, as for .cube files, kZelError_NullPointer);
+   kZelLookset_Custom then chooses it. The photo keeps what was in the file. A develop answers kZelError_NotSupported in
+   a colour space for which the file has no colours. */
 ZEL_API ZelError ZelSetLooksetFile(ZelHandle imageServer, const ZelWChar* path);
 /* Keeps the settings of each look apart (1) or shares them (0, as at first). */
 ZEL_API ZelError ZelSetSettingsPerLookset(uint32_t flag);
@@ -1289,8 +1290,8 @@ ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle t
 
 /* ---- HDR, double exposures and merging --------------------------------------------------------------------------- */
 
-/* A bracket. Up to three shots become one ordinary picture that shows all of their light, as in examples/hdr; written
-   as TIFF, that opens like a photo:
+/* A bracket. Up to three shots, whose files tell their exposure, become one ordinary picture that shows all of their
+   light, as in examples/hdr; written as TIFF, that opens like a photo:
 
      ZelCreateHDRServer(&series);
      ZelSetHDRImageServer(series, photo, NULL);                        for each shot
@@ -1653,7 +1654,8 @@ enum {
      camera. */
   kZelPropertyLuminanceNoiseReduction = 0x20600,
   kZelPropertyChrominanceNoiseReduction = 0x20601,
-  /* uint32_t, 1 to 5; switched on by ZelSetPropertyState; all, but not RAW files in HDR mode. */
+  /* Takes false colours out of fine patterns, as of cloth: uint32_t, 1 to 5; switched on by ZelSetPropertyState; all,
+     but not RAW files in HDR mode. */
   kZelPropertyColorMoireReduction = 0x20670,
   /* uint32_t: non-zero filters the blocks of coarse baseline JPEG files; neutral 0; JPEG. */
   kZelPropertyDecodeOption = 0x20650,
