@@ -53,7 +53,7 @@ Object Preview(ZelHandle photo, ZelHandle start) {
   return picture;
 }
 
-// For a list of photos: cropped and with most of their settings. Some TIFF files have none that can be read.
+// For a list of photos: cropped and with most of their settings. A photo without one gets a preview.
 Object Thumbnail(ZelHandle photo) {
   const auto crop = Get<tagZelRect>("thumbnail", photo, kZelPropertyTrimRect);
   const auto whole = Get<tagZelSize>("thumbnail", photo, kZelPropertyTrimmedSize);
