@@ -26,12 +26,12 @@
      histogram                                        kZelProcessSequenceType_RGBHistogram, ZelCalculateRawHistogram
      overexposed places, clipping, zebra              ZelApplyWarningColorToImage
      history of edits; comparison with the original   "Undo and redo"; "Before and after"
-     reset, start over, default                       ZelRevertRecipeToCaptured, ZelRevertRecipeItemToCaptured
+     reset; discard unsaved edits                     ZelRevertRecipeToCaptured; ZelRevertRecipeToLastSaved
      save edits, unsaved changes, was it edited       ZelCommitRecipe, ZelIsRecipeModified, ZelIsRecipeModifiedEx
      read-only photos, sidecar files, XMP             ZelSetSystemRecipeCommitMode
      presets, versions, photos alike, sensor dust     "Copying settings", ZelSerialize
      settings for all new photos                      ZelSetSystemRecipe
-     rotate, horizon, straighten, crop shape          "Geometry"
+     crop, rotate, horizon, straighten                "Geometry"
      exposure, curves, contrast, too dark, burnt out  "Light"
      auto enhance                                     "Automatic brightness"
      kelvin, warmer, tint                             "White balance"
@@ -40,7 +40,7 @@
      black and white, sepia, styles of the camera     "The look"; LIMITS.md, "Colours"
      film look, LUT                                   ZelSetLooksetFile
      sharpen, denoise, grain, high ISO, moire         "Detail"
-     purple edges, dark corners, bent lines           "The lens"
+     purple edges, rims, dark corners, bent lines     "The lens"
      lighten a face, local, brush, mask, gradient     "Local adjustments"
      spots, blemishes, clone, heal; hide it           "Retouching", kZelPropertyCopyStampActive
      red eyes, number plate, privacy                  LIMITS.md, "Retouching"
@@ -54,7 +54,7 @@
      exports: EXIF, GPS, copyright, dpi               LIMITS.md, "Exported pictures"
      monitor, colour profile                          ZelApplyMonitorProfile
      print, photo lab, soft proof                     ZelApplyDeviceProfile, ZelApplySimulationProfile
-     EXIF, date, camera, serial, aperture, ISO        "What a host reads about a photo"
+     file type, EXIF, date, camera, serial, ISO       "What a host reads about a photo"
      two users or programs, network                   "Two programs on one photo"
      stars, keywords, memory card, other editors      LIMITS.md, "Files that others use too"
      progress bar, cancel                             ZelSetProgressCallback
@@ -675,7 +675,7 @@ ZEL_API ZelError ZelCreateFileStreamA(const char* path, ZelFileCreation creation
 ZEL_API ZelError ZelCreateFileStream(const ZelWChar* path, ZelFileCreation creation, ZelFileAccess access,
                                      ZelHandle* stream);
 /* Makes a stream on the host's own memory, which must outlive it and all photos that are opened from it. Photos there
-   lack saved settings, and HEIF files do not open: LIMITS.md tells a way round. */
+   lack saved settings, and HEIF files do not open: "Memory streams" in LIMITS.md tells a way round. */
 ZEL_API ZelError ZelCreateMemoryStreamFromPointer(void* buffer, uint32_t size, ZelHandle* stream);
 /* Makes a stream in memory, of `size` bytes at first (pass 0), that grows when written to. */
 ZEL_API ZelError ZelCreateMemoryStream(uint32_t size, ZelHandle* stream);
@@ -783,8 +783,8 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
    take the whole photo.
 
    Thumbnails count in pixels of their own. `small` is the crop (kZelPropertyTrimRect), its four numbers multiplied by
-   the width of kZelPropertyThumbnailSize and divided by that of kZelPropertyTrimmedSize. LIMITS.md tells what they do
-   not show.
+   the width of kZelPropertyThumbnailSize and divided by that of kZelPropertyTrimmedSize. They lack retouching,
+   sharpening and more: see LIMITS.md.
 
      ZelProcessImageEx(photo, kZelImageSrc_Thumbnail, kZelProcessSequenceType_Normal, kZelProcessLV_All, small, same,
                        NULL, &picture);
