@@ -14,7 +14,7 @@
 
    Where the answers stand. Names in quotes are titles: those of how-tos begin a paragraph before the functions.
 
-     load a photo, its width and height               ZelCreateImageServer, kZelPropertyTrimmedSize
+     load a photo; width and height; missing file     ZelCreateImageServer, kZelPropertyTrimmedSize; ZelOpen
      upload, download, photo in memory                ZelCreateMemoryStreamFromPointer
      gallery, grid, JPEG inside a RAW file            "Thumbnails", ZelGetEmbeddedImage
      live preview, lag, fit to the window             "Sliders"
@@ -32,15 +32,15 @@
      presets, versions, photos alike, sensor dust     "Copying settings", ZelSerialize
      settings for all new photos                      ZelSetSystemRecipe
      crop, rotate, horizon, straighten                "Geometry"
-     exposure, curves, contrast, too dark, burnt out  "Light"
+     exposure, curves, contrast, too dark, burnt out  "Light"; LIMITS.md, "Light"
      auto enhance                                     "Automatic brightness"
      kelvin, warmer, tint                             "White balance"
      colour cast, eyedropper, grey card               "A click on grey"
      stronger colours, grass, sky, skin tones         "Colour"
-     black and white, sepia, styles of the camera     "The look"; LIMITS.md, "Colours"
+     black and white, sepia, styles of the camera     "The look"; kZelPropertySaturation
      film look, LUT                                   ZelSetLooksetFile
      sharpen, denoise, grain, high ISO, moire         "Detail"
-     purple edges, rims, dark corners, bent lines     "The lens"
+     purple edges, rims, dark corners, bent lines     "The lens"; LIMITS.md, "Lenses"
      lighten a face, local, brush, mask, gradient     "Local adjustments"
      spots, blemishes, clone, heal; hide it           "Retouching", kZelPropertyCopyStampActive
      red eyes, number plate, privacy                  LIMITS.md, "Retouching"
@@ -58,7 +58,7 @@
      two users or programs, network                   "Two programs on one photo"
      stars, keywords, memory card, other editors      LIMITS.md, "Files that others use too"
      progress bar, cancel                             ZelSetProgressCallback
-     batch, many photos, background, cores            "Threads", kZelPropertyWorkerCount
+     batch, many photos, background                   "Threads"
      ownership, freeing objects                       ZelRelease
      memory, size limits, megapixels, speed           ZelReleaseCache; LIMITS.md, "Size, memory and time"
      error texts, messages                            ZelError; WhyNotRead in examples/develop/unread_files.cpp
@@ -902,7 +902,8 @@ ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute
    photo, and empties the others. kZelError_NotCompatible: one is of a RAW file and the other not. To give settings to
    another shot, take ZelPasteRecipe. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
-/* Writes an object to a stream: a recipe becomes a preset file, a version of a photo, or bytes for a database. */
+/* Writes an object to a stream: a recipe becomes a preset file, a version of a photo, or bytes for a database (from
+   ZelGetFullRecipe, and back by ZelReplaceRecipe). */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
 /* Reads it back, from where the stream stands, into a new object of its kind. */
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
