@@ -39,10 +39,10 @@
      stronger colours, grass, sky, skin tones         "Colour"
      black and white, sepia, styles of the camera     "The look"; kZelPropertySaturation
      film look, LUT                                   ZelSetLooksetFile
-     sharpen, denoise, grain, high ISO, moire         "Detail"
+     sharpen, noise, grain, high ISO, moire           "Detail"
      purple edges, rims, dark corners, bent lines     "The lens"; LIMITS.md, "Lenses"
      lighten a face, local, brush, mask, gradient     "Local adjustments"
-     spots, blemishes, clone, heal; hide it           "Retouching", kZelPropertyCopyStampActive
+     spots, dust, blemishes, clone, heal; hide it     "Retouching", kZelPropertyCopyStampActive
      red eyes, number plate, privacy                  LIMITS.md, "Retouching"
      burst, frames of one RAW file                    kZelPropertyFrameSelection
      bracket, exposure series, HDR of several shots   "A bracket"
@@ -1042,10 +1042,10 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
 /* ---- Clicked colours, histograms, parts of recipes, preparation -------------------------------------------------- */
 
 /* A click on grey. Where ZelCanClickWhiteBalance tells 1, ZelGetClickWhiteBalanceRecipe makes a white balance of the
-   place, in pixels of the whole photo: crop.x + x * crop.width / width for a view of the crop. For other photos develop
-   the clicked pixel by kZelProcessSequenceType_RGBClick, in two levels as for sliders, and give its samples as they are
-   (ZelGetImageBufferPointer) to ZelGetClickRGBGammaRecipe, which makes tone curves. The mean of a few pixels is
-   steadier than one. Merge either recipe into the photo with ZelSetRecipe.
+   place, in pixels of the whole photo: crop.x + x * crop.width / width for a view of the crop. For others, as JPEG
+   files, develop the clicked pixel by kZelProcessSequenceType_RGBClick, in two levels as for sliders, and give its
+   samples as they are (ZelGetImageBufferPointer) to ZelGetClickRGBGammaRecipe, which makes tone curves. The mean of a
+   few pixels is steadier than one. Merge either recipe into the photo with ZelSetRecipe.
 
    Automatic brightness. The engine measures the first level of a preview and keeps what it finds in the photo. Not for
    HEIF files or in HDR mode.
@@ -1270,16 +1270,16 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
      ZelGetPropertyData(photo, kZelPropertyTrimRect, 0, sizeof crop, &crop);
      ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, crop, same,
                        NULL, &picture);
-     ZelResizeImage(picture, size, 0, &smaller);                       `size`: any in the proportions of the crop
+     ZelResizeImage(picture, size, 0, &smaller);                       `size`: any in its proportions; call it for each
      ZelConvertImageHDRProcessMode(smaller, 0);                        HDR pictures become ordinary ones
      ZelConvertImageColorSpace(smaller, kZelColorSpace_sRGB);
      ZelEncodeImage(smaller, NULL, kZelEncodeFormat_JPEG, 7, path);    without Exif data and colour profile */
 
-/* Writes a picture as JPEG, or as TIFF with its 8 or 16 bits, without a colour profile: other programs take it for
-   sRGB. JPEG quality is 1 to 10: 5, 7 and 9 are the usual 75, 91 and 99. `thumbnail` may be null and is not written. An
-   old file is replaced, but stays when writing failed (kZelError_NotInitialized). For a file in memory write to
-   /proc/self/fd/N, where N is a descriptor of memfd_create. Never write over the photo itself: that loses what the
-   camera took. */
+/* Writes a picture as JPEG, or as TIFF with its 8 or 16 bits (not as PNG), without a colour profile: other programs
+   take it for sRGB. JPEG quality is 1 to 10: 5, 7 and 9 are the usual 75, 91 and 99. `thumbnail` may be null and is not
+   written. An old file is replaced, but stays when writing failed (kZelError_NotInitialized). For a file in memory
+   write to /proc/self/fd/N, where N is a descriptor of memfd_create. Never write over the photo itself: that loses what
+   the camera took. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF, for HDR pictures only. A HEIF file has one quality. It gets the rating and the
@@ -1499,10 +1499,10 @@ enum {
      recorded, else with the neutral value, and then with what ZelCommitRecipe has stored. A "switched" setting counts
      only while ZelSetPropertyState has made its state 1; writing its value does not do that.
 
-     Read a setting before you offer it: kZelError_NotSupported tells that this photo lacks it, now or always, and
-     writing it may change nothing then. A few can be read where they do nothing, as automatic brightness in HDR mode:
-     each tells where it counts. Read it back after writing: the photo may have taken another value. Keep to the ranges:
-     they are not checked. */
+     Read a setting (ZelGetPropertyData) before you offer it: kZelError_NotSupported tells that this photo lacks it, now
+     or always, and writing it may change nothing then. A few can be read where they do nothing, as automatic brightness
+     in HDR mode: each tells where it counts. Read it back after writing: the photo may have taken another value. Keep
+     to the ranges: they are not checked. */
 
   /* -- Geometry -- */
   /* To turn, straighten and crop: write kZelPropertyQuarterTurn and kZelPropertyFineRotation, read
@@ -1662,7 +1662,7 @@ enum {
   kZelPropertyDecodeOption = 0x20650,
 
   /* -- The lens -- */
-  /* Photos with kZelPropertyHasLensData have these; they start as the camera had them, mostly off:
+  /* RAW photos with kZelPropertyHasLensData have these; they start as the camera had them, mostly off:
 
        ZelSetPropertyState(photo, kZelPropertyDistortionCorrection, 1);
        ZelSetPropertyData(photo, kZelPropertyDistortionCorrection, 0, sizeof percent, &percent); */
