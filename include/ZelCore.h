@@ -1,7 +1,6 @@
 /* ZelCore: a photo development engine behind a flat C interface.
 
-   Everything a host needs stands in this file, the settings of a photo at its end. The usual way through it, as
-   examples/editor goes it:
+   The settings of a photo stand at the end of this file. The usual way, as examples/editor goes it:
 
      ZelInitializeSDK                                      once
      ZelCreateFileStreamA, ZelCreateImageServer            open a photo; an "image server" is an opened photo
@@ -29,11 +28,11 @@
      reset; discard unsaved edits                     ZelRevertRecipeToCaptured; ZelRevertRecipeToLastSaved
      save edits, unsaved changes, was it edited       ZelCommitRecipe, ZelIsRecipeModified, ZelIsRecipeModifiedEx
      read-only photos, sidecar files, XMP             ZelSetSystemRecipeCommitMode
-     presets, versions, photos alike, sensor dust     "Copying settings", ZelSerialize
+     presets, versions, photos alike, sensor dust     "Copying settings", ZelSerialize, ZelCreateProcessImageInfo
      settings for all new photos                      ZelSetSystemRecipe
      crop, rotate, horizon, straighten                "Geometry"
      exposure, curves, contrast, too dark, burnt out  "Light"; LIMITS.md, "Light"
-     auto enhance                                     "Automatic brightness"
+     auto enhance                                     "Automatic brightness"; LIMITS.md, "Light"
      kelvin, warmer, tint                             "White balance"
      colour cast, eyedropper, grey card               "A click on grey"
      stronger colours, grass, sky, skin tones         "Colour"
@@ -85,8 +84,7 @@
      ZelSetDevelopThreadCount 1.
    - Forked processes: see LIMITS.md.
 
-   Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment; ZELCORE_DEBUG there makes it print
-   diagnostics. */
+   Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment; ZELCORE_DEBUG there prints diagnostics. */
 #ifndef ZELCORE_H
 #define ZELCORE_H
 
@@ -167,7 +165,7 @@ ZEL_RESULT_ENUM(ZelError){
 
 /* ---- Objects and records ----------------------------------------------------------------------------------------- */
 
-/* An object of the engine as it crosses this interface. */
+/* An object of the engine. */
 typedef struct __ZelObject* ZelHandle;
 
 /* The kinds of objects, as a monitoring module gets them. */
@@ -418,12 +416,12 @@ typedef uint32_t ZelPropertyID;
 
 /* ---- Records and callbacks of single functions ------------------------------------------------------------------- */
 
-/* What ZelGetImageInfo tells about a picture. */
+/* From ZelGetImageInfo. */
 typedef struct ZelImageInfo {
   uint32_t width, height, channels, bitsPerSample;
 } ZelImageInfo;
 
-/* What ZelGetImageDetailInformation tells about a picture. */
+/* From ZelGetImageDetailInformation. */
 typedef struct ZelImageDetail {
   uint32_t headerWord;
   uint32_t colorSpace; /* ZelColorSpace; HDR pictures tell sRGB too */
@@ -810,7 +808,7 @@ ZEL_API ZelError ZelProcessImageWithImage(ZelHandle imageServer, ZelHandle input
 ZEL_API ZelError ZelGetImageInfo(ZelHandle image, ZelImageInfo* info);
 /* Writes the valid part of a picture to the start of a stream, each row filled up to rowBytes; 16 bits become 8 where
    the layout has that. For bytes without gaps in your own buffer take ZelCreateMemoryStreamFromPointer, and 3 *
-   validWidth (ZelImageDetail) as rowBytes for kZelImageType_RGB8. */
+   validWidth (ZelImageDetail) as rowBytes for kZelImageType_RGB8 or BGR8. */
 ZEL_API ZelError ZelOutputImageToStream(ZelHandle image, ZelImageType type, uint32_t rowBytes, ZelHandle stream);
 /* As ZelCreateImageServer. */
 ZEL_API ZelError ZelCreateImageServerEx(ZelHandle stream, uint32_t reserved, ZelHandle* imageServer);
@@ -1062,9 +1060,9 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
      ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, NULL, start, NULL);
 
    Corners of faces are pixels of that picture, its margins included. In a RAW file this sets the levels, shadow,
-   highlight and contrast of the look. To take it back, revert kZelPropertyShadow, which takes all values of the look
-   along, and switch kZelPropertyAutoBrightness on again where it was on. In other files the brightness has to be
-   measured again after a paste (ZelIsSetupProcessParameterNeeded). */
+   highlight and contrast of the look. To take it back, revert kZelPropertyShadow (ZelRevertRecipeItemToCaptured), which
+   takes all values of the look along, and switch kZelPropertyAutoBrightness on again where it was on. In other files
+   the brightness has to be measured again after a paste (ZelIsSetupProcessParameterNeeded). */
 
 /* Appends the rectangles of the recorded photo that the first level of a preview needs for a part of the photo as it is
    shown: develop one around them all, 2 pixels of the preview wider on each side. None without stamps and dust data: go
@@ -1275,11 +1273,11 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
      ZelConvertImageColorSpace(smaller, kZelColorSpace_sRGB);
      ZelEncodeImage(smaller, NULL, kZelEncodeFormat_JPEG, 7, path);    without Exif data and colour profile */
 
-/* Writes a picture as JPEG, or as TIFF with its 8 or 16 bits (not as PNG), without a colour profile: other programs
-   take it for sRGB. JPEG quality is 1 to 10: 5, 7 and 9 are the usual 75, 91 and 99. `thumbnail` may be null and is not
-   written. An old file is replaced, but stays when writing failed (kZelError_NotInitialized). For a file in memory
-   write to /proc/self/fd/N, where N is a descriptor of memfd_create. Never write over the photo itself: that loses what
-   the camera took. */
+/* Writes a picture as JPEG, or as TIFF with its 8 or 16 bits (ZelCopyImage makes 8; not as PNG), without a colour
+   profile: other programs take it for sRGB. JPEG quality is 1 to 10: 5, 7 and 9 are the usual 75, 91 and 99.
+   `thumbnail` may be null and is not written. An old file is replaced, but stays when writing failed
+   (kZelError_NotInitialized). For a file in memory write to /proc/self/fd/N, where N is a descriptor of memfd_create.
+   Never write over the photo itself: that loses what the camera took. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF, for HDR pictures only. A HEIF file has one quality. It gets the rating and the
@@ -1305,7 +1303,8 @@ ZEL_API ZelError ZelEncodeImageEx(ZelHandle source, ZelHandle image, ZelHandle t
    kZelProcessSequenceType_ExpComposite at the first level, lay one over the other with ZelExpComposite and flag 1, and
    finish the result at the second level of the first photo, which gives all of it at its full size. */
 
-/* Copies a rectangle of a picture into another one; 8 bits do not go into 16. Colours are not converted. */
+/* Copies a rectangle of a picture into another one; 8 bits do not go into 16. Colours are not converted, and none is
+   transparent. */
 ZEL_API ZelError ZelMergeImage(ZelHandle source, tagZelRect rect, ZelHandle destination, tagZelPoint point);
 /* Tells whether two photos can be combined into a RAW double exposure: RAW photos, but no movies or package files, of
    one camera model, size and ISO speed. */
