@@ -33,12 +33,12 @@
      crop, rotate, horizon, straighten                "Geometry"
      exposure, curves, contrast, too dark, burnt out  "Light"; LIMITS.md, "Light"
      auto enhance                                     "Automatic brightness"; LIMITS.md, "Light"
-     kelvin, warmer, tint                             "White balance"
+     kelvin, warmer, tint                             "White balance"; LIMITS.md, "Colours"
      colour cast, eyedropper, grey card               "A click on grey"
      stronger colours, grass, sky, skin tones         "Colour"
-     black and white, sepia, styles of the camera     "The look"; kZelPropertySaturation
+     black and white, sepia, styles of the camera     "The look"; kZelPropertySaturation; LIMITS.md, "Colours"
      film look, LUT                                   ZelSetLooksetFile
-     sharpen, noise, grain, high ISO, moire           "Detail"
+     sharpen, noise, grain, high ISO, moire           "Detail"; LIMITS.md, "Noise and detail"
      purple edges, rims, dark corners, bent lines     "The lens"; LIMITS.md, "Lenses"
      lighten a face, local, brush, mask, gradient     "Local adjustments"
      spots, dust, blemishes, clone, heal; hide it     "Retouching", kZelPropertyCopyStampActive
