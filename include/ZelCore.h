@@ -11,7 +11,7 @@
      ZelCommitRecipe                                       store the settings in the file, behind its pixels
      ZelRelease, ZelTerminateSDK
 
-   Where the answers stand. Names in quotes are titles: those of how-tos begin a paragraph before the functions.
+   Where the answers stand. Names in quotes are titles: of how-tos before functions, or as "-- Light --".
 
      load a photo; width and height; missing file     ZelCreateImageServer, kZelPropertyTrimmedSize; ZelOpen
      upload, download, photo in memory                ZelCreateMemoryStreamFromPointer
@@ -29,7 +29,7 @@
      save edits, unsaved changes, was it edited       ZelCommitRecipe, ZelIsRecipeModified, ZelIsRecipeModifiedEx
      read-only photos, sidecar files, XMP             ZelSetSystemRecipeCommitMode
      presets, versions, photos alike, sensor dust     "Copying settings", ZelSerialize, ZelCreateProcessImageInfo
-     settings for all new photos                      ZelSetSystemRecipe
+     settings for new photos                          ZelSetSystemRecipe
      crop, rotate, horizon, straighten                "Geometry"
      exposure, curves, contrast, too dark, burnt out  "Light"; LIMITS.md, "Light"
      auto enhance                                     "Automatic brightness"; LIMITS.md, "Light"
@@ -599,8 +599,8 @@ ZEL_API uint32_t ZelRetain(ZelHandle object);
 /* Gives a reference back; null is allowed. Answers the new count; at 0 the object is gone. */
 ZEL_API uint32_t ZelRelease(ZelHandle object);
 /* Sets the callback to which long operations of this object report, and through which they can be stopped: to cancel,
-   set a flag at which the callback stores 1 in `stop`. Resizing, converting and writing pictures cannot be stopped. A
-   non-zero option adds a last report of 100. */
+   set a flag at which the callback stores 1 in `stop`: the call answers kZelError_Stopped. Resizing, converting and
+   writing pictures cannot be stopped. A non-zero option adds a last report of 100. */
 ZEL_API ZelError ZelSetProgressCallback(ZelHandle object, ZelProgressCallback callback, uint32_t option, void* context);
 /* Copies an object, when its kind can be copied: a photo with its unsaved edits, but without an open mode of
    retouching. The copy of a request shares its photo settings until ZelReplaceRecipe gives one of the two its own. */
@@ -819,7 +819,7 @@ ZEL_API ZelError ZelGetObjectEventHandler(ZelHandle imageServer, ZelFunction* ca
 /* Develops a rectangle of the photo to a picture of the given size, planar RGB of 16 bits by default.
      rect  in pixels of the whole photo as it is shown (kZelPropertyTrimmedSize); four zeros: all of it. The crop does
            not count by itself: pass the value of kZelPropertyTrimRect, and for a thumbnail see "Thumbnails".
-     size  zeros: that of the rectangle. Proportions are not kept.
+     size  zeros: that of the rectangle. A larger one enlarges. Proportions are not kept.
      info  the settings of this request, or null; with them, progress goes to their callback and not to the photo's. */
 ZEL_API ZelError ZelProcessImageEx(ZelHandle imageServer, kZelImageSrc source, kZelProcessSequenceType sequence,
                                    kZelProcessLV level, tagZelRect rect, tagZelSize size, ZelHandle info,
@@ -1168,7 +1168,7 @@ ZEL_API ZelError ZelApplyDustReduction(ZelHandle imageServer, ZelHandle image, u
    kZelProcessSequenceType_CopyStamp at level 1. Then switch kZelPropertyDustDeleteActive on. kZelError_NotSupported:
    the file has no list; kZelError_DataMissing: nothing was found. */
 ZEL_API ZelError ZelApplyDustDeleteData(ZelHandle imageServer, ZelHandle image);
-/* Tells what can be done next; each output may be null. */
+/* Tells what can be done next, as undo; each output may be null. */
 ZEL_API ZelError ZelGetCopyStampCapability(ZelHandle imageServer, uint32_t* canDeleteDust, uint32_t* canUndo,
                                            uint32_t* canRevert, uint32_t* canRedo, uint32_t* canApplyAll);
 /* Takes all strokes back. With a null image, after ZelStartCopyStampProcess, it deletes all stamps and dust repairs of
@@ -1180,9 +1180,8 @@ ZEL_API ZelError ZelUndoCopyStamp(ZelHandle imageServer, ZelHandle image);
 ZEL_API ZelError ZelRedoCopyStamp(ZelHandle imageServer, ZelHandle image);
 /* Repeats all edits that were taken back. */
 ZEL_API ZelError ZelApplyAllCopyStamp(ZelHandle imageServer, ZelHandle image);
-/* Not provided. */
+/* The next two are not provided. */
 ZEL_API ZelError ZelCopyCopyStampHistoryData(ZelHandle imageServer, void* history);
-/* Not provided. */
 ZEL_API ZelError ZelSetCopyStampHistoryData(ZelHandle imageServer, ZelHandle history);
 /* Keeps what was done so far in the settings of the photo. */
 ZEL_API ZelError ZelCommitCopyStamp(ZelHandle imageServer);
@@ -1532,9 +1531,9 @@ enum {
      or with kZelPropertyShotSetting. */
   kZelPropertyRawSizeCode = 0x10400,
   /* Four uint32_t: frame count, 0, last frame and selected frame, counted from 0; RAW files with
-     kZelPropertyIsMultiFrameRaw. Read them, change the fourth, write them back. That is an edit, which only
-     ZelRevertRecipeItemToCaptured or an undo takes back: look through the frames in a copy of the photo
-     (ZelCopyObject). */
+     kZelPropertyIsMultiFrameRaw, whose frames share their settings. Read them, change the fourth, write them back. That
+     is an edit, which only ZelRevertRecipeItemToCaptured or an undo takes back: look through the frames in a copy of
+     the photo (ZelCopyObject). */
   kZelPropertyFrameSelection = 0x20C40,
 
   /* -- Light -- */
@@ -1561,8 +1560,8 @@ enum {
   kZelPropertyLinearTone = 0x20200,
   /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
-  /* double, -100 to 100; neutral 0; all. The two sliders change the master curve of the set, and change when that is
-     edited; moved back, they restore it. */
+  /* Brightness and contrast: double, -100 to 100; neutral 0; all. These change the master curve of the set,
+     and change when that is edited; moved back, they restore it. */
   kZelPropertyToneCurveBrightness = 0x20410,
   kZelPropertyToneCurveContrast = 0x20411,
   /* uint32_t: 1 develops an HDR picture, PQ codes in the colours of BT.2020 up to 1000 cd/m2; neutral 0; RAW files
@@ -1723,12 +1722,12 @@ enum {
   /* uint32_t: 1 when the engine develops files of this kind; else the smaller picture in the file stands in, and
      recipes cannot be given to the photo. A host may write 0 to switch developing off, which drops its edits; all. */
   kZelPropertyDevelopSupported = 0x10F00,
-  /* Only for ZelSetSystemPropertyData: uint32_t, the number of threads that work; 0, as at first, is one for each
-     processor. */
+  /* The next four are for ZelSetSystemPropertyData only, uint32_t each. The number of threads; 0, as at first: one for
+     each processor. */
   kZelPropertyWorkerCount = 0xF0523,
-  /* Only for ZelSetSystemPropertyData: uint32_t; 1 allows the GPU module. */
+  /* 1 allows the GPU module. */
   kZelPropertyUseGPU = 0xC0001,
-  /* Only for ZelSetSystemPropertyData: uint32_t, two numbers that the host keeps here. */
+  /* Two numbers that the host keeps here. */
   kZelPropertyHostValue1 = 0x2F0090,
   kZelPropertyHostValue2 = 0x2F0091,
   /* uint32_t: 1 hides a few settings of RAW files, as HDR mode, retouching and most of the lens, and passes over what
