@@ -14,11 +14,11 @@
    Where the answers stand. Names in quotes are titles: of how-tos before functions, or as "-- Light --".
 
      load a photo; width and height; missing file     ZelCreateImageServer, kZelPropertyTrimmedSize; ZelOpen
-     upload, download, photo in memory                ZelCreateMemoryStreamFromPointer
+     upload, photo in memory                          ZelCreateMemoryStreamFromPointer
      gallery, grid, JPEG inside a RAW file            "Thumbnails", ZelGetEmbeddedImage
      live preview, lag, fit to the window             "Sliders"
      zoom, 100 percent, pan                           "Tiles at 1:1", "Sliders while zoomed in"
-     bitmap for the screen                            ZelOutputImageToStream
+     bitmap for the screen                            ZelConvertImageHDRProcessMode, ZelOutputImageToStream
      pixels, effects of your own, watermark, logo     ZelGetImageBufferPointer, ZelMergeImage
      marks, places in the original                    ZelConvertRecipePointToAtCapturePoint
      sliders: ranges, neutral, which to grey out      "The settings that a host changes"
@@ -33,10 +33,10 @@
      crop, rotate, horizon, straighten                "Geometry"
      exposure, curves, contrast, too dark, burnt out  "Light"; LIMITS.md, "Light"
      auto enhance                                     "Automatic brightness"; LIMITS.md, "Light"
-     kelvin, warmer, tint                             "White balance"; LIMITS.md, "Colours"
+     kelvin, warmer, tint                             "White balance", ZelWhiteBalance; LIMITS.md, "Colours"
      colour cast, eyedropper, grey card               "A click on grey"
      stronger colours, grass, sky, skin tones         "Colour"
-     black and white, sepia, styles of the camera     "The look"; kZelPropertySaturation; LIMITS.md, "Colours"
+     black and white, sepia, styles of the camera     ZelLookset, kZelPropertySaturation; LIMITS.md, "Colours"
      film look, LUT                                   ZelSetLooksetFile
      sharpen, noise, grain, high ISO, moire           "Detail"; LIMITS.md, "Noise and detail"
      purple edges, rims, dark corners, bent lines     "The lens"; LIMITS.md, "Lenses"
