@@ -599,7 +599,7 @@ ZEL_API uint32_t ZelRetain(ZelHandle object);
 /* Gives a reference back; null is allowed. Answers the new count; at 0 the object is gone. */
 ZEL_API uint32_t ZelRelease(ZelHandle object);
 /* Sets the callback to which long operations of this object report, and through which they can be stopped: to cancel,
-   set a flag at which the callback stores 1 in `stop`: the call answers kZelError_Stopped. Resizing, converting and
+   set a flag at which the callback stores 1 in `stop`; most calls answer kZelError_Stopped. Resizing, converting and
    writing pictures cannot be stopped. A non-zero option adds a last report of 100. */
 ZEL_API ZelError ZelSetProgressCallback(ZelHandle object, ZelProgressCallback callback, uint32_t option, void* context);
 /* Copies an object, when its kind can be copied: a photo with its unsaved edits, but without an open mode of
