@@ -3,7 +3,7 @@
 include(GNUInstallDirs)
 set(home ${CMAKE_INSTALL_LIBDIR}/zelcore/lib)
 
-install(FILES include/ZelCore.h include/ZelCoreInnerIds.h TYPE INCLUDE)
+install(FILES include/ZelCore.h include/ZelCoreInnerIds.h include/ZelCoreObjectTypes.h TYPE INCLUDE)
 install(FILES LIMITS.md TYPE DOC)
 install(TARGETS ZelCore LIBRARY DESTINATION ${home})
 get_property(modules GLOBAL PROPERTY ZEL_SHIPPED_MODULES)

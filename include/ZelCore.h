@@ -15,54 +15,55 @@
 
      load a photo; width and height; missing file     ZelCreateImageServer, kZelPropertyTrimmedSize; ZelOpen
      upload, photo in memory                          ZelCreateMemoryStreamFromPointer
-     gallery, grid, JPEG inside a RAW file            "Thumbnails", ZelGetEmbeddedImage
-     live preview, lag, fit to the window             "Sliders"
-     zoom, 100 percent, pan                           "Tiles at 1:1", "Sliders while zoomed in"
-     bitmap for the screen                            ZelConvertImageHDRProcessMode, ZelOutputImageToStream
+     gallery, grid, JPEG inside a RAW file            "Thumbnails", ZelGetEmbeddedImage; LIMITS.md, "Previews"
+     live preview, lag, fit to the window             "Sliders", ZelProcessImageEx; LIMITS.md, "Previews"
+     zoom, 100 percent, pan                           "Tiles at 1:1", "Sliders while zoomed in"; LIMITS.md, "Previews"
+     bitmap for the screen; dull HEIC pictures        ZelConvertImageHDRProcessMode, ZelOutputImageToStream
      pixels, effects of your own, watermark, logo     ZelGetImageBufferPointer, ZelMergeImage
      marks, places in the original                    ZelConvertRecipePointToAtCapturePoint
      sliders: ranges, neutral, which to grey out      "The settings that a host changes"
      histogram                                        kZelProcessSequenceType_RGBHistogram, ZelCalculateRawHistogram
-     overexposed places, clipping, zebra              ZelApplyWarningColorToImage
+     overexposed, burnt out, clipping, zebra          ZelApplyWarningColorToImage
      history of edits; comparison with the original   "Undo and redo"; "Before and after"
-     reset; discard unsaved edits                     ZelRevertRecipeToCaptured; ZelRevertRecipeToLastSaved
-     save edits, unsaved changes, was it edited       ZelCommitRecipe, ZelIsRecipeModified, ZelIsRecipeModifiedEx
+     reset all, one setting; discard unsaved edits    ZelRevertRecipeToCaptured and the two functions below it
+     save edits; unsaved changes; what was edited     ZelCommitRecipe, ZelIsRecipeModified, ZelIsPropertyDefaultValue
      read-only photos, sidecar files, XMP             ZelSetSystemRecipeCommitMode
      presets, versions, photos alike, sensor dust     "Copying settings", ZelSerialize, ZelCreateProcessImageInfo
      settings for new photos                          ZelSetSystemRecipe
-     crop, rotate, horizon, straighten                "Geometry"
+     crop, rotate, horizon, straighten, upright       "Geometry", ZelCropRotateAdjustWH
      exposure, curves, contrast, too dark, burnt out  "Light"; LIMITS.md, "Light"
      auto enhance                                     "Automatic brightness"; LIMITS.md, "Light"
      kelvin, warmer, tint                             "White balance", ZelWhiteBalance; LIMITS.md, "Colours"
-     colour cast, eyedropper, grey card               "A click on grey"
-     stronger colours, grass, sky, skin tones         "Colour"
+     colour cast, eyedropper, grey card               "A click on grey"; LIMITS.md, "Colours", "Light"
+     stronger colours, grass, sky, skin tones         "Colour"; LIMITS.md, "Colours"
      black and white, sepia, styles of the camera     ZelLookset, kZelPropertySaturation; LIMITS.md, "Colours"
      film look, LUT                                   ZelSetLooksetFile
      sharpen, noise, grain, high ISO, moire           "Detail"; LIMITS.md, "Noise and detail"
      purple edges, rims, dark corners, bent lines     "The lens"; LIMITS.md, "Lenses"
-     lighten a face, local, brush, mask, gradient     "Local adjustments"
-     spots, dust, blemishes, clone, heal; hide it     "Retouching", kZelPropertyCopyStampActive
+     lighten a face, local, brush, mask, gradient     "Local adjustments"; LIMITS.md, "Retouching"
+     spots, dust, blemishes, clone, heal; hide it     "Retouching", kZelPropertyCopyStampActive; LIMITS.md, "Retouching"
      red eyes, number plate, privacy                  LIMITS.md, "Retouching"
      burst, frames of one RAW file                    kZelPropertyFrameSelection
-     bracket, exposure series, HDR of several shots   "A bracket"
-     focus series, macro                              "Focus stacking"
-     blend two photos                                 ZelExpComposite
-     HDR display                                      kZelPropertyHDRMode
-     export, resize, enlarge, web, sRGB               "An export"
+     bracket, exposure series, HDR of several shots   "A bracket"; LIMITS.md, "Brackets"
+     focus series, macro                              "Focus stacking"; LIMITS.md, "Brackets"
+     blend two photos                                 ZelExpComposite; LIMITS.md, "Brackets"
+     HDR display                                      kZelPropertyHDRMode, ZelSetHDRQuality; LIMITS.md, "Light"
+     export, resize, enlarge, web, sRGB               "An export"; LIMITS.md, "Small pictures", "Exported pictures"
      JPEG quality, JPEG in memory, TIFF, 16 bits      ZelEncodeImage
      exports: EXIF, GPS, copyright, dpi               LIMITS.md, "Exported pictures"
      monitor, colour profile                          ZelApplyMonitorProfile
+     colour space, Adobe RGB                          ZelGetImageColorSpace, ZelConvertImageColorSpace
      print, photo lab, soft proof                     ZelApplyDeviceProfile, ZelApplySimulationProfile
      file type, EXIF, date, camera, serial, ISO       "What a host reads about a photo"
      two users or programs, network                   "Two programs on one photo"
-     stars, keywords, memory card, other editors      LIMITS.md, "Files that others use too"
-     progress bar, cancel                             ZelSetProgressCallback
+     stars, keywords, GPS, card, other programs       LIMITS.md, "Files that others use too"
+     progress bar, cancel                             ZelSetProgressCallback, ZelProgressCallback
      batch, many photos, background                   "Threads"
      ownership, freeing objects                       ZelRelease
      memory, size limits, megapixels, speed           ZelReleaseCache; LIMITS.md, "Size, memory and time"
-     error texts, messages                            ZelError; WhyNotRead in examples/develop/unread_files.cpp
+     error texts, messages, log                       ZelError, ZELCORE_DEBUG; WhyNotRead in examples/develop
      formats: RAW, phone, HEIC, PNG, CMYK; damaged    LIMITS.md, "Photos that do not open or develop"
-     mirror, perspective, panorama, haze, GPU         README.md, "What it does not do"
+     mirror, flip, perspective, panorama, haze, GPU   README.md, "What it does not do"
      build, install or ship a program                 README.md, "Installing"
 
    LIMITS.md tells the limits of the pictures: what one sees, when, and what helps.
@@ -168,56 +169,7 @@ ZEL_RESULT_ENUM(ZelError){
 /* An object of the engine. */
 typedef struct __ZelObject* ZelHandle;
 
-/* The kinds of objects, as a monitoring module gets them. */
-ZEL_ENUM(ZelObjectType){kZelObjectType_Object = 0xF000,
-                        kZelObjectType_Stream = 0xF001,
-                        kZelObjectType_Data = 0xF002,
-                        kZelObjectType_List = 0xF003,
-                        kZelObjectType_String = 0xF005,
-                        kZelObjectType_Path = 0xF006,
-                        kZelObjectType_KeyObject = 0xF008,
-                        kZelObjectType_Dictionary = 0xF009,
-                        kZelObjectType_NumberArray = 0xF00A,
-                        kZelObjectType_PathArray = 0xF00B,
-                        kZelObjectType_StringArray = 0xF00C,
-                        kZelObjectType_Number64Array = 0xF00D,
-                        kZelObjectType_AFFrameArray = 0xF00E,
-                        kZelObjectType_PointArray = 0xF00F,
-                        kZelObjectType_FaceInfoArray = 0xF010,
-                        kZelObjectType_Image = 0xF011,
-                        kZelObjectType_Thread = 0xF012,
-                        kZelObjectType_PropertyServerProgress = 0xF013,
-                        kZelObjectType_Lock = 0xF014,
-                        kZelObjectType_FRectArray = 0xF015,
-                        kZelObjectType_StringKeyObject = 0xF016,
-                        kZelObjectType_ImageArray = 0xF017,
-                        kZelObjectType_ImageServerArray = 0xF018,
-                        kZelObjectType_Value = 0xF100,
-                        kZelObjectType_Property = 0xF101,
-                        kZelObjectType_PropertyContainer = 0xF102,
-                        kZelObjectType_Recipe = 0xF103,
-                        kZelObjectType_ParseData = 0xF104,
-                        kZelObjectType_ProcessData = 0xF105,
-                        kZelObjectType_CustomLKData = 0xF106,
-                        kZelObjectType_ProcessImageInfo = 0xF107,
-                        kZelObjectType_Profile = 0xF108,
-                        kZelObjectType_ProcessCacheData = 0xF109,
-                        kZelObjectType_PropertyServer = 0xF200,
-                        kZelObjectType_ImageServer = 0xF201,
-                        kZelObjectType_DevelopServer = 0xF202,
-                        kZelObjectType_ImageDecodingServer = 0xF203,
-                        kZelObjectType_CopyStampServer = 0xF204,
-                        kZelObjectType_RecipeFileIO = 0xF205,
-                        kZelObjectType_ProcContext = 0xF400,
-                        kZelObjectType_Proc = 0xF401,
-                        kZelObjectType_ProcSequencer = 0xF403,
-                        kZelObjectType_CopyStampApplyer = 0xF405,
-                        kZelObjectType_CopyStampHistoryData = 0xF406,
-                        kZelObjectType_HDRServer = 0xF407,
-                        kZelObjectType_ProcScaleMul = 0xF408,
-                        kZelObjectType_PartAdjustmentHistoryData = 0xF409,
-                        kZelObjectType_First = 0xF000,
-                        kZelObjectType_Last = 0xF51C};
+#include "ZelCoreObjectTypes.h" /* the kinds of objects, as a monitoring module gets them */
 
 typedef struct tagZelRect {
   int32_t x, y, width, height;
@@ -788,9 +740,9 @@ ZEL_API ZelError ZelResumeGPUAcceleration(void);
                        NULL, &picture);
 
    Tiles at 1:1. Develop each tile by itself, by ZelProcessImageEx with kZelProcessSequenceType_Normal: `rect` in pixels
-   of the whole photo, zeros as `size`. Ask for one pixel more on each side, but not beyond the photo, and cut it off
-   with ZelPartialImage: else seams can show in JPEG files and sharpened photos. While moire is reduced, or colour noise
-   outside RAW files, tiles join only with kZelPropertyDevelopWholeImage. */
+   of the whole photo, zeros as `size` (for 200 percent twice that of `rect`). Ask for one pixel more on each side, but
+   not beyond the photo, and cut it off with ZelPartialImage: else seams can show in JPEG files and sharpened photos.
+   While moire is reduced, or colour noise outside RAW files, tiles join only with kZelPropertyDevelopWholeImage. */
 
 /* Opens the photo in a stream, and keeps a stream of its own: release this one. The file is open only during calls, and
    only a save changes it. To learn at once whether it is a photo, read kZelPropertyTrimmedSize; LIMITS.md tells what
@@ -807,8 +759,8 @@ ZEL_API ZelError ZelProcessImageWithImage(ZelHandle imageServer, ZelHandle input
 /* Tells size, channels and bits of a picture. */
 ZEL_API ZelError ZelGetImageInfo(ZelHandle image, ZelImageInfo* info);
 /* Writes the valid part of a picture to the start of a stream, each row filled up to rowBytes; 16 bits become 8 where
-   the layout has that. For bytes without gaps in your own buffer take ZelCreateMemoryStreamFromPointer, and 3 *
-   validWidth (ZelImageDetail) as rowBytes for kZelImageType_RGB8 or BGR8. */
+   the layout has that; none has alpha. For bytes without gaps in your own buffer take ZelCreateMemoryStreamFromPointer,
+   and 3 * validWidth (ZelImageDetail) as rowBytes for kZelImageType_RGB8, or BGR8 where blue comes first. */
 ZEL_API ZelError ZelOutputImageToStream(ZelHandle image, ZelImageType type, uint32_t rowBytes, ZelHandle stream);
 /* As ZelCreateImageServer. */
 ZEL_API ZelError ZelCreateImageServerEx(ZelHandle stream, uint32_t reserved, ZelHandle* imageServer);
@@ -876,12 +828,12 @@ ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelH
    kZelPropertyTrimRect.
 
    Copying settings to other photos, or to a preset file. ZelGetGroupRecipe fills a recipe with groups of settings, and
-   ZelPasteRecipe gives it to each photo. Put these ZelPropertyGroup into a number array: Exposure, WhiteBalance,
-   Lookset, AutoBrightness, ToneCurve, NoiseReduction, ColorSpace, ColorAdjustment, LensCorrection, DualPhotodiode and
-   ToneCurveRow; and Sharpness where the user has changed it, as the look brings its own. The other groups belong to one
-   shot, as its crop; add Retouching to take sensor dust out of a series. Between RAW files and others copy the values
-   one by one, of the settings marked "all" at the end of this file. For a preset write the recipe to a file by
-   ZelSerialize(recipe, file), and read it by ZelDeserialize(file, recipe).
+   ZelPasteRecipe gives it to each photo, which ZelCommitRecipe then saves. Put these ZelPropertyGroup into a number
+   array: Exposure, WhiteBalance, Lookset, AutoBrightness, ToneCurve, NoiseReduction, ColorSpace, ColorAdjustment,
+   LensCorrection, DualPhotodiode and ToneCurveRow; and Sharpness where the user has changed it, as the look brings its
+   own. The other groups belong to one shot, as its crop; add Retouching to take sensor dust out of a series. Between
+   RAW files and others copy the values one by one, of the settings marked "all" at the end of this file. For a preset
+   write the recipe to a file by ZelSerialize(recipe, file), and read it by ZelDeserialize(file, recipe).
 
    Two programs on one photo. A save replaces all settings in the file, also those that another program has stored
    since this one read them. To keep the changes of both, save as follows; after an undo by ZelReplaceRecipe all
@@ -933,7 +885,8 @@ ZEL_API ZelError ZelGetMemoryRecipeWithSetup(ZelHandle imageServer, ZelHandle re
 ZEL_API ZelError ZelGetFullRecipeWithoutMemoryRecipe(ZelHandle imageServer, ZelHandle recipe);
 /* Fills a recipe with the settings of the camera, without the noise reduction of newer ones. */
 ZEL_API ZelError ZelGetDefaultRecipe(ZelHandle imageServer, ZelHandle recipe);
-/* Resets all settings, saved ones too, to those of the camera, or of ZelSetSystemRecipe where that has set some. */
+/* Resets all settings, saved ones too, to those of the camera, or of ZelSetSystemRecipe where that has set some. End an
+   open mode of retouching before. The file keeps the old ones until ZelCommitRecipe. */
 ZEL_API ZelError ZelRevertRecipeToCaptured(ZelHandle imageServer);
 /* Resets one setting in the same way. A setting of the look takes others of the look along: to reset it alone, do this
    in a copy (ZelCopyObject) and write the value from there. The tone curves take their two sliders along. */
@@ -1040,10 +993,10 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
 /* ---- Clicked colours, histograms, parts of recipes, preparation -------------------------------------------------- */
 
 /* A click on grey. Where ZelCanClickWhiteBalance tells 1, ZelGetClickWhiteBalanceRecipe makes a white balance of the
-   place, in pixels of the whole photo: crop.x + x * crop.width / width for a view of the crop. For others, as JPEG
-   files, develop the clicked pixel by kZelProcessSequenceType_RGBClick, in two levels as for sliders, and give its
-   samples as they are (ZelGetImageBufferPointer) to ZelGetClickRGBGammaRecipe, which makes tone curves. The mean of a
-   few pixels is steadier than one. Merge either recipe into the photo with ZelSetRecipe.
+   place (20 x 20 pixels), in pixels of the whole photo: crop.x + x * crop.width / width for a view of the crop. For
+   others, as JPEG files, develop the clicked pixel by kZelProcessSequenceType_RGBClick, in two levels as for sliders,
+   and give its samples as they are (ZelGetImageBufferPointer) to ZelGetClickRGBGammaRecipe, which makes tone curves.
+   The mean of a few pixels is steadier than one. Merge either recipe into the photo with ZelSetRecipe.
 
    Automatic brightness. The engine measures the first level of a preview and keeps what it finds in the photo. Not for
    HEIF files or in HDR mode.
@@ -1055,7 +1008,7 @@ ZEL_API ZelError ZelIsFileAnalysisCompleted(ZelHandle imageServer, uint32_t* fla
    RAW files:
      ZelSetupProcessParameter(photo, kZelPropertyRawAutoBrightness, NULL, start, NULL);
    JPEG and TIFF files:
-     ZelSetPropertyData(photo, kZelPropertyAutoBrightness, 0, sizeof normal, &normal);     a uint32_t of 1
+     ZelSetPropertyData(photo, kZelPropertyAutoBrightness, 0, sizeof normal, &normal);  a uint32_t: 0 weak, 1, 2 strong
      ZelSetPropertyState(photo, kZelPropertyAutoBrightness, 1);
      ZelSetupProcessParameter(photo, kZelPropertyAutoBrightness, NULL, start, NULL);
 
@@ -1121,7 +1074,7 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
      ZelSetCopyStampMask(photo, 0, 40);                                the radius of the brush
      ZelApplyCopyStamp(photo, picture, source, destination);           the button goes down
      ZelApplyLineCopyStamp(photo, picture, source, destination);       it moves, and the source with it
-     ZelApplyDustReduction(photo, picture, 0, speck);                  dust; brush: 3 times its radius
+     ZelApplyDustReduction(photo, picture, 0, speck);                  dark dust (1: bright); brush: 3 times its radius
      ZelEndCopyStampProcess(photo);                                    the edits are settings now
      ZelCommitRecipe(photo);                                           and in the file
 
@@ -1130,9 +1083,10 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    or its edits come back. The edits follow later turns, angles and crops. To go on in an open mode after such a change,
    first start it again, and then develop a new picture, or turn the old one after kZelPropertyQuarterTurn.
 
-   Undo gives the picture the pixels back that it had in this mode. To undo strokes of a mode that has ended, first
-   start a new one, and then make the picture for ZelUndoCopyStamp by kZelProcessSequenceType_CopyStamp, in two levels,
-   whole and at full size.
+   Undo gives the picture the pixels back that it had in this mode, and ZelGetCopyStampCapability tells what can be
+   undone. ZelRevertCopyStamp can delete all repairs for good. To undo strokes of a mode that has ended, first start a
+   new one, and then make the picture for ZelUndoCopyStamp by kZelProcessSequenceType_CopyStamp, in two levels, whole
+   and at full size.
 
    Local adjustments make places brighter or darker, or change their contrast, hue and saturation, as in
    examples/retouch; saturation 0 and brightness -60 take red eyes away. Up to five groups have a setting each. `images`
@@ -1274,7 +1228,7 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
 
 /* Writes a picture as JPEG, or as TIFF with its 8 or 16 bits (ZelCopyImage makes 8; not as PNG), without a colour
    profile: other programs take it for sRGB. JPEG quality is 1 to 10: 5, 7 and 9 are the usual 75, 91 and 99.
-   `thumbnail` may be null and is not written. An old file is replaced, but stays when writing failed
+   `thumbnail` may be null and is not written. An old file is replaced without asking, but stays when writing failed
    (kZelError_NotInitialized). For a file in memory write to /proc/self/fd/N, where N is a descriptor of memfd_create.
    Never write over the photo itself: that loses what the camera took. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
@@ -1743,9 +1697,9 @@ enum {
 
   /* ==== What a host reads about a photo =========================================================================== */
 
-  /* kZelError_NotSupported tells that the file does not say; for a flag it means 0. Wide text needs twice the bytes
-     that ZelGetPropertySize tells. That function and ZelHasPropertyData do not know values that are worked out, such as
-     sizes. */
+  /* kZelError_NotSupported tells that the file does not say; for a flag it means 0. Wide text (UTF-16) needs twice the
+     bytes that ZelGetPropertySize tells. That function and ZelHasPropertyData do not know values that are worked out,
+     such as sizes. */
 
   kZelPropertyFileKind = 0x10000, /* uint32_t, a ZelFileKind */
   kZelPropertyIsRaw = 0x10F01,    /* uint32_t, 0 or 1 */
