@@ -27,7 +27,7 @@
      history of edits; comparison with the original   "Undo and redo"; "Before and after"
      reset all, one setting; discard unsaved edits    ZelRevertRecipeToCaptured and the two functions below it
      save edits; unsaved changes; what was edited     ZelCommitRecipe, ZelIsRecipeModified, ZelIsPropertyDefaultValue
-     read-only photos, sidecar files, XMP             ZelSetSystemRecipeCommitMode
+     read-only photos, sidecar files                  ZelSetSystemRecipeCommitMode
      presets, versions, photos alike, sensor dust     "Copying settings", ZelSerialize, ZelCreateProcessImageInfo
      settings for new photos                          ZelSetSystemRecipe
      crop, rotate, horizon, straighten, upright       "Geometry", ZelCropRotateAdjustWH
@@ -44,7 +44,7 @@
      spots, dust, blemishes, clone, heal; hide it     "Retouching", kZelPropertyCopyStampActive; LIMITS.md, "Retouching"
      red eyes, number plate, privacy                  LIMITS.md, "Retouching"
      burst, frames of one RAW file                    kZelPropertyFrameSelection
-     bracket, exposure series, HDR of several shots   "A bracket"; LIMITS.md, "Brackets"
+     bracket, exposure series, HDR of several shots   "A bracket", ZelHDRToneParameter; LIMITS.md, "Brackets"
      focus series, macro                              "Focus stacking"; LIMITS.md, "Brackets"
      blend two photos                                 ZelExpComposite; LIMITS.md, "Brackets"
      HDR display                                      kZelPropertyHDRMode, ZelSetHDRQuality; LIMITS.md, "Light"
@@ -56,14 +56,15 @@
      print, photo lab, soft proof                     ZelApplyDeviceProfile, ZelApplySimulationProfile
      file type, EXIF, date, camera, serial, ISO       "What a host reads about a photo"
      two users or programs, network                   "Two programs on one photo"
-     stars, keywords, GPS, card, other programs       LIMITS.md, "Files that others use too"
+     stars, keywords, GPS, XMP, card, other programs  LIMITS.md, "Files that others use too"
      progress bar, cancel                             ZelSetProgressCallback, ZelProgressCallback
      batch, many photos, background                   "Threads"
      ownership, freeing objects                       ZelRelease
      memory, size limits, megapixels, speed           ZelReleaseCache; LIMITS.md, "Size, memory and time"
      error texts, messages, log                       ZelError, ZELCORE_DEBUG; WhyNotRead in examples/develop
      formats: RAW, phone, HEIC, PNG, CMYK; damaged    LIMITS.md, "Photos that do not open or develop"
-     mirror, flip, perspective, panorama, haze, GPU   README.md, "What it does not do"
+     mirror, flip, perspective, panorama, vignette    README.md, "What it does not do"
+     haze, graphics card (GPU)                        README.md, "What it does not do"
      build, install or ship a program                 README.md, "Installing"
 
    LIMITS.md tells the limits of the pictures: what one sees, when, and what helps.
@@ -1089,9 +1090,9 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    and at full size.
 
    Local adjustments make places brighter or darker, or change their contrast, hue and saturation, as in
-   examples/retouch; saturation 0 and brightness -60 take red eyes away. Up to five groups have a setting each. `images`
-   is an array of the photo without any of them: develop it by kZelProcessSequenceType_PartAdjustment, in two levels as
-   for sliders.
+   examples/retouch; saturation 0 and brightness -60 take red eyes away. Up to five groups have a setting each, which in
+   a later mode changes their old strokes too. `images` is an array of the photo without any of them: develop it by
+   kZelProcessSequenceType_PartAdjustment, in two levels as for sliders.
 
      ZelStartCopyStampProcessEx(photo, 1);
      ZelSelectPartAdjustmentGroup(photo, 1);
@@ -1512,7 +1513,7 @@ enum {
      the look; neutral 0; RAW, not in HDR mode. In kZelLookset_Standard and sRGB twice the light is then twice the
      code. */
   kZelPropertyLinearTone = 0x20200,
-  /* ZelToneCurveSet; neutral straight lines from (0, 0) to (255, 255); all. */
+  /* ZelToneCurveSet: master, red, green and blue; neutral straight lines from (0, 0) to (255, 255); all. */
   kZelPropertyToneCurveSet = 0x20400,
   /* Brightness and contrast: double, -100 to 100; neutral 0; all. These change the master curve of the set,
      and change when that is edited; moved back, they restore it. */
