@@ -50,7 +50,7 @@
      HDR display                                      kZelPropertyHDRMode, ZelSetHDRQuality; LIMITS.md, "Light"
      export, resize, enlarge, web, sRGB               "An export"; LIMITS.md, "Small pictures", "Exported pictures"
      JPEG quality, JPEG in memory, TIFF, 16 bits      ZelEncodeImage
-     exports: EXIF, GPS, copyright, dpi               LIMITS.md, "Exported pictures"
+     exports: EXIF, date, GPS, copyright, dpi         LIMITS.md, "Exported pictures"
      monitor, colour profile                          ZelApplyMonitorProfile
      colour space, Adobe RGB                          ZelGetImageColorSpace, ZelConvertImageColorSpace
      print, photo lab, soft proof                     ZelApplyDeviceProfile, ZelApplySimulationProfile
@@ -58,7 +58,7 @@
      two users or programs, network                   "Two programs on one photo"
      stars, keywords, GPS, XMP, card, other programs  LIMITS.md, "Files that others use too"
      progress bar, cancel                             ZelSetProgressCallback, ZelProgressCallback
-     batch, many photos, background                   "Threads"
+     batch, many photos, background, processors       "Threads", kZelPropertyWorkerCount
      ownership, freeing objects                       ZelRelease
      memory, size limits, megapixels, speed           ZelReleaseCache; LIMITS.md, "Size, memory and time"
      error texts, messages, log                       ZelError, ZELCORE_DEBUG; WhyNotRead in examples/develop
