@@ -80,12 +80,7 @@ Road Staged(kZelProcessSequenceType sequence, uint32_t divisor) {
   return [=](const OpenedPhoto& photo) {
     const tagZelSize whole = photo.Size(), size{whole.width / divisor, whole.height / divisor};
     const auto first = photo.Develop(size, nullptr, nullptr, sequence, kZelProcessLV_1st);
-    ZelHandle second = nullptr;
-    EXPECT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), sequence, kZelProcessLV_2nd, {}, size,
-                                         nullptr, &second),
-              kZelError_None);
-    if (!second) throw std::runtime_error("no later level");
-    return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(second)));
+    return photo.SecondLevel(*first, sequence, size);
   };
 }
 

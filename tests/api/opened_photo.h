@@ -48,17 +48,32 @@ class OpenedPhoto {
                             std::source_location asked = std::source_location::current()) const {
     ZelHandle image = nullptr;
     const ZelError result = ZelProcessImageEx(server, kZelImageSrc_FullView, sequence, level, {}, size, info, &image);
-    if (error) {
+    if (error)
       *error = result;
-    } else if (result != kZelError_None || !image) {
-      ADD_FAILURE_AT(asked.file_name(), static_cast<int>(asked.line())) << "the develop answers " << result;
-      throw std::runtime_error("no picture");
-    }
+    else
+      RequirePicture(image, result, asked);
+    return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
+  }
+  // What becomes of a picture that was developed at the first level.
+  ZelRef<CZelImage> SecondLevel(CZelImage& first, kZelProcessSequenceType sequence, tagZelSize size = {},
+                                ZelHandle info = nullptr,
+                                std::source_location asked = std::source_location::current()) const {
+    ZelHandle image = nullptr;
+    const ZelError result =
+        ZelProcessImageWithImageEx(server, HandleOf(&first), sequence, kZelProcessLV_2nd, {}, size, info, &image);
+    RequirePicture(image, result, asked);
     return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
   }
 
   TemporaryFolder folder;
   ZelHandle server = nullptr;
+
+ private:
+  static void RequirePicture(ZelHandle image, ZelError result, const std::source_location& asked) {
+    if (result == kZelError_None && image) return;
+    ADD_FAILURE_AT(asked.file_name(), static_cast<int>(asked.line())) << "the develop answers " << result;
+    throw std::runtime_error("no picture");
+  }
 };
 
 // How far a developed picture is from 8-bit pixels: R, G, B side by side.

@@ -172,16 +172,12 @@ TEST_F(OpenedPhotos, HalfPreviewsHaveTheSizeThatWasAskedForAndAreFinishedInAnyOt
     ASSERT_TRUE(first);
     EXPECT_EQ(first->ValidWidth(), size.width);
     EXPECT_EQ(first->ValidHeight(), size.height);
-    Handle second;
-    ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kPreview, kZelProcessLV_2nd, {}, half,
-                                         nullptr, &second),
-              kZelError_None);
-    const auto& shown = *As<CZelImage>(ObjectOf(second));
+    const auto shown = photo.SecondLevel(*first, kPreview, half);
     double sum = 0;
     for (uint32_t c = 0; c < 3; ++c)
       for (uint32_t y = 0; y < half.height; ++y)
         for (uint32_t x = 0; x < half.width; ++x)
-          sum += std::abs(shown.Samples<uint16_t>(c)[y][x] - whole->Samples<uint16_t>(c)[y][x]);
+          sum += std::abs(shown->Samples<uint16_t>(c)[y][x] - whole->Samples<uint16_t>(c)[y][x]);
     EXPECT_LT(sum / 257 / 3 / half.width / half.height, 5);
   }
 }
@@ -232,14 +228,10 @@ TEST_F(OpenedPhotos, FirstLevelsForRetouchingOfAnUprightPhotoKeepTheirShape) {
         ASSERT_TRUE(first && whole);
         EXPECT_EQ(first->ValidWidth(), recorded.width);
         EXPECT_EQ(first->ValidHeight(), recorded.height);
-        Handle second;
-        ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), sequence, kZelProcessLV_2nd, {}, size,
-                                             info, &second),
-                  kZelError_None);
-        const auto& shown = *As<CZelImage>(ObjectOf(second));
-        ASSERT_EQ(shown.ValidWidth(), size.width);
+        const auto shown = photo.SecondLevel(*first, sequence, size, info);
+        ASSERT_EQ(shown->ValidWidth(), size.width);
         for (int c = 0; c < 3 && divisor == 1; ++c)
-          ExpectSamePicture(shown.Samples<uint16_t>(c), whole->Samples<uint16_t>(c));
+          ExpectSamePicture(shown->Samples<uint16_t>(c), whole->Samples<uint16_t>(c));
       }
   // The frame of a straightened photo has other proportions.
   ASSERT_EQ(Set(photo.server, kZelPropertyFineRotation, 3.0), kZelError_None);

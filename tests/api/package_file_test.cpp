@@ -40,12 +40,7 @@ void Finish(const std::u16string& path, Bytes& block) {
 // Through both levels.
 ZelRef<CZelImage> Preview(const OpenedPhoto& photo) {
   const auto first = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
-  ZelHandle second = nullptr;
-  EXPECT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
-                                       kZelProcessLV_2nd, {}, {}, nullptr, &second),
-            kZelError_None);
-  if (!second) throw std::runtime_error("no later level");
-  return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(second)));
+  return photo.SecondLevel(*first, kZelProcessSequenceType_FastPreview);
 }
 
 // In codes of 255.

@@ -43,15 +43,6 @@ void SetAutomatic(const OpenedPhoto& photo, uint32_t strength) {
   ASSERT_EQ(ZelSetPropertyState(photo.server, kZelPropertyAutoBrightness, 1), kZelError_None);
 }
 
-ZelRef<CZelImage> NextLevel(const OpenedPhoto& photo, CZelImage& first, kZelProcessSequenceType sequence,
-                            tagZelSize size = {}) {
-  ZelHandle image = nullptr;
-  const ZelError error = ZelProcessImageWithImageEx(photo.server, HandleOf(&first), sequence, kZelProcessLV_2nd, {},
-                                                    size, nullptr, &image);
-  if (error != kZelError_None) throw std::runtime_error("the next level answers " + std::to_string(error));
-  return ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(image)));
-}
-
 double MeanDistance(const CZelImage& a, const CZelImage& b) {
   double sum = 0;
   for (uint32_t y = 0; y < a.ValidHeight(); ++y)
@@ -304,7 +295,12 @@ TEST_F(RawLighting, DoesNotDependOnEarlierRequests) {
   ASSERT_EQ(Set(used.server, kZelPropertyExposureCompensation, 0.0), kZelError_None);
   const auto decoded = prepared.Develop({}, nullptr, nullptr, kZelProcessSequenceType_Decode);
   ASSERT_TRUE(decoded);
-  EXPECT_FALSE(NextLevel(prepared, *decoded, kZelProcessSequenceType_PrepareHilightShadowParameter));
+  ZelHandle none = nullptr;
+  ASSERT_EQ(ZelProcessImageWithImageEx(prepared.server, HandleOf(decoded.get()),
+                                       kZelProcessSequenceType_PrepareHilightShadowParameter, kZelProcessLV_2nd, {}, {},
+                                       nullptr, &none),
+            kZelError_None);
+  EXPECT_FALSE(none);
   const auto expected = fresh.Develop();
   ASSERT_TRUE(expected);
   for (const OpenedPhoto* photo : {&used, &prepared}) {
@@ -325,7 +321,7 @@ TEST_F(RawLighting, ShowsInWorkThatIsDoneInStages) {
       const auto first = photo.Develop(size, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
       ASSERT_TRUE(plain && first);
       SetLighting(photo, 4, -4);
-      const auto preview = NextLevel(photo, *first, kZelProcessSequenceType_FastPreview, size);
+      const auto preview = photo.SecondLevel(*first, kZelProcessSequenceType_FastPreview, size);
       const auto normal = photo.Develop(size);
       ASSERT_TRUE(preview && normal);
       EXPECT_GT(MeanDistance(*normal, *plain), 8);
@@ -334,7 +330,7 @@ TEST_F(RawLighting, ShowsInWorkThatIsDoneInStages) {
       ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, 0.5), kZelError_None);
       const auto stage = photo.Develop(size, nullptr, nullptr, kZelProcessSequenceType_ExpComposite, kZelProcessLV_1st);
       ASSERT_TRUE(stage);
-      const auto composite = NextLevel(photo, *stage, kZelProcessSequenceType_ExpComposite, size);
+      const auto composite = photo.SecondLevel(*stage, kZelProcessSequenceType_ExpComposite, size);
       const auto exposed = photo.Develop(size);
       ASSERT_TRUE(composite && exposed);
       EXPECT_LT(MeanDistance(*composite, *exposed), 1);
@@ -343,7 +339,7 @@ TEST_F(RawLighting, ShowsInWorkThatIsDoneInStages) {
       SetAutomatic(photo, 2);
       const auto lit = photo.Develop(size, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
       ASSERT_TRUE(lit);
-      const auto litPreview = NextLevel(photo, *lit, kZelProcessSequenceType_FastPreview, size);
+      const auto litPreview = photo.SecondLevel(*lit, kZelProcessSequenceType_FastPreview, size);
       const auto litNormal = photo.Develop(size);
       ASSERT_TRUE(litPreview && litNormal);
       EXPECT_LT(MeanDistance(*litPreview, *litNormal), 0.5);
@@ -360,7 +356,7 @@ TEST_F(RawLighting, LeavesWhiteWhiteInPreviewsToo) {
     const auto normal = photo.Develop();
     const auto first = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
     ASSERT_TRUE(normal && first);
-    const auto preview = NextLevel(photo, *first, kZelProcessSequenceType_FastPreview);
+    const auto preview = photo.SecondLevel(*first, kZelProcessSequenceType_FastPreview);
     ASSERT_TRUE(preview);
     EXPECT_GT(CodeAt(*preview, 230, 32), 253) << camera;
     for (uint32_t x = 0; x < 256; x += 8) EXPECT_NEAR(CodeAt(*preview, x, 32), CodeAt(*normal, x, 32), 2) << x;

@@ -230,12 +230,7 @@ TEST_P(RawWhiteBalance, KeepsWhatIsBlownWhiteAndGreysAsBright) {
   // A host keeps the first level of a preview while sliders move.
   const auto first = photo.Develop({}, nullptr, nullptr, kZelProcessSequenceType_FastPreview, kZelProcessLV_1st);
   const auto preview = [&] {
-    ZelHandle second = nullptr;
-    EXPECT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
-                                         kZelProcessLV_2nd, {}, photo.Size(), nullptr, &second),
-              kZelError_None);
-    if (!second) throw std::runtime_error("no later level");
-    return PatchesOf(ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(second))), std::size(kRamp));
+    return PatchesOf(photo.SecondLevel(*first, kZelProcessSequenceType_FastPreview, photo.Size()), std::size(kRamp));
   };
   const Colours asShot = PatchesOf(photo.Develop(), std::size(kRamp));
   const struct {
@@ -295,11 +290,8 @@ TEST_P(RawWhiteBalance, GoesOnFromAClickUnderWater) {
   for (double red = 0; const double shift : {0.0, 0.1, 1.0, 2.0}) {
     SCOPED_TRACE(shift);
     ASSERT_EQ(Set(photo.server, kZelPropertyTemperatureShift, shift), kZelError_None);
-    ZelHandle second = nullptr;
-    ASSERT_EQ(ZelProcessImageWithImageEx(photo.server, HandleOf(first.get()), kZelProcessSequenceType_FastPreview,
-                                         kZelProcessLV_2nd, {}, photo.Size(), nullptr, &second),
-              kZelError_None);
-    const Colour shown = PatchesOf(ZelRef<CZelImage>::Adopt(As<CZelImage>(ObjectOf(second))), std::size(kRamp))[0];
+    const auto preview = photo.SecondLevel(*first, kZelProcessSequenceType_FastPreview, photo.Size());
+    const Colour shown = PatchesOf(preview, std::size(kRamp))[0];
     const Colour finished = PatchesOf(photo.Develop(), std::size(kRamp))[0];
     EXPECT_LE(shown.DistanceTo(finished), 2) << shown << " for " << finished;
     EXPECT_GE(finished.r, red - 1);
