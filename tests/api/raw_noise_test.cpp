@@ -354,3 +354,28 @@ TEST_F(RawNoise, PurpleFringesGoAndPurpleThingsStay) {
     for (const int32_t x : {100, 153, 157, 170}) EXPECT_NEAR(purple(*after, x, 180), purple(*before, x, 180), 8) << x;
   }
 }
+
+// Trim, lettering and flags, also in a photo that was made cooler.
+TEST_F(RawNoise, BlueLinesBeforeWhiteAreNoPurpleFringes) {
+  const Scene scene = [](double x, double y) {
+    if (x < 158 || x >= 162) return Grey(0.9);
+    return y < 120 ? SceneLight{0.01, 0.06, 0.35} : SceneLight{0.1, 0.35, 0.8};
+  };
+  for (const Way& way : kWays) {
+    if (way.divisor != 1) continue;
+    const RawPhoto photo(way.file(scene, {.camera = way.camera, .noisy = false}));
+    for (const double kelvin : {5200, 4200}) {
+      SCOPED_TRACE(testing::Message() << way.name << ", " << kelvin);
+      ASSERT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, uint32_t{kZelWhiteBalance_Temperature}), 0);
+      ASSERT_EQ(Set(photo.server, kZelPropertyColorTemperature, kelvin), kZelError_None);
+      ASSERT_EQ(Set(photo.server, kZelPropertyPurpleFringeCorrection, 0u), kZelError_None);
+      const auto before = photo.With(0, 0);
+      ASSERT_EQ(Set(photo.server, kZelPropertyPurpleFringeCorrection, 1u), kZelError_None);
+      const auto after = photo.With(0, 0);
+      for (const int32_t y : {60, 180})
+        for (const int32_t x : {159, 160})
+          for (size_t c = 0; c < 3; ++c)
+            EXPECT_NEAR(At(*after, x, y)[c], At(*before, x, y)[c], 3) << x << ", " << y << " " << c;
+    }
+  }
+}

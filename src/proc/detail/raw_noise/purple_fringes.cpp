@@ -23,6 +23,9 @@ struct Line {
   std::array<const uint16_t*, 3> red, blue;  // the first, the middle and the last
 };
 
+inline float Larger(float a, float b) { return a > b ? a : b; }
+inline float GreenPerRed(int32_t green, int32_t red) { return static_cast<float>(green) / static_cast<float>(red + 1); }
+
 ZEL_VECTORISED void LimitAlong(const Line line, uint16_t* red, uint16_t* blue, int32_t count) {
 #pragma GCC ivdep
   for (int32_t x = 0; x < count; ++x) {
@@ -36,7 +39,10 @@ ZEL_VECTORISED void LimitAlong(const Line line, uint16_t* red, uint16_t* blue, i
     const int32_t edge = std::min(brightest - kBright, 3 * brightest / 4 - darkest);
     const int32_t share = edge < 0 ? 0 : edge > kBrightRamp ? kBrightRamp : edge;
     const int32_t green = line.green[kReach][x], first = line.green.front()[x], last = line.green.back()[x];
-    const int32_t violet = line.blue[1][x] - green;  // red alone is no seam of a lens
+    // Red alone is no seam of a lens, and what has less red beside its green than both sides is a blue thing.
+    const float usual = Larger(GreenPerRed(first, line.red[0][x]), GreenPerRed(last, line.red[2][x]));
+    const float lack = static_cast<float>(green) - Larger(usual, 1) * static_cast<float>(line.red[1][x]);
+    const int32_t violet = line.blue[1][x] - green - static_cast<int32_t>(8 * Larger(lack, 0));
     const auto limited = [&](const std::array<const uint16_t*, 3>& colour, int32_t sofar) {
       const int32_t before = colour[0][x] - first, behind = colour[2][x] - last, own = colour[1][x];
       const int32_t sides = before > behind ? before : behind;
