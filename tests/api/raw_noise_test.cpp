@@ -41,7 +41,8 @@ ShotOptions OptionsOf(const Shot& shot, bool small) {
   ShotOptions options = ShotOf(shot.width, shot.height, small ? balanced : SensorOf(shot));
   options.iso = kIso;
   if (shot.camera != kSampleCamera) options.modelID = GetModelIdFromIndex(shot.camera), options.moreMakerNote = {};
-  LensRecord{.optics = {}, .smallRaw = small}.AddTo(options);  // fringes are removed only where the lens is known
+  // Fringes and blur are removed only where the lens is known.
+  LensRecord{.optics = {}, .pitch = 6000, .smallRaw = small}.AddTo(options);
   if (shot.frames) options.moreMakerNote.Long(0x403F, {12, 0, 1});
   return options;
 }
@@ -377,5 +378,20 @@ TEST_F(RawNoise, BlueLinesBeforeWhiteAreNoPurpleFringes) {
           for (size_t c = 0; c < 3; ++c)
             EXPECT_NEAR(At(*after, x, y)[c], At(*before, x, y)[c], 3) << x << ", " << y << " " << c;
     }
+  }
+}
+
+TEST_F(RawNoise, HardlyGrowsWhereTheBlurOfTheLensIsTakenOut) {
+  constexpr std::string_view kBlur = "ZELBLUR 1\n50 5.6 9 9 9 9 9 9 9 9 9 9";
+  ASSERT_EQ(ZelSetCVXLensData(kBlur.data(), kBlur.size()), kZelError_None);
+  for (const uint32_t camera : {kSampleCamera, kNewestCamera}) {
+    const RawPhoto photo(MosaicFile(Edge, {.camera = camera}));
+    const Measures before(*photo.With(0, 0));
+    ASSERT_EQ(Set(photo.server, kZelPropertyRestorationAmount, 100.0), kZelError_None);
+    ASSERT_EQ(ZelSetPropertyState(photo.server, kZelPropertyRestorationAmount, 1), kZelError_None);
+    const Measures after(*photo.With(0, 0));
+    EXPECT_LT(after.luminanceNoise, before.luminanceNoise * 1.1) << camera;
+    EXPECT_LT(after.colourNoise, before.colourNoise * 1.1) << camera;
+    EXPECT_GT(after.rise, before.rise * 1.2) << camera;
   }
 }

@@ -1,6 +1,8 @@
 // The kernels of the lens corrections at their limits; tests/api shows what they do to photos.
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
 #include <random>
 
 #include "camera/model_table.h"
@@ -184,6 +186,40 @@ TEST(Deconvolution, AnyAreaGetsTheSameSamplesAndFullOnesStay) {
     ASSERT_EQ(filter.Restore(cell.plane(), restored.plane(), {0, 0, 2, 2}), kZelError_None);
     EXPECT_EQ(restored.values, cell.values);
   }
+}
+
+// A sky above a wall, so bright that it fills the green of the sensor, but not red and blue.
+TEST(Deconvolution, LeavesNoDarkSeamBesideFullLight) {
+  constexpr int32_t kFull = 15000, kWall = 1600;
+  for (const double sigma : {1.0, 2.2, 4.0}) {
+    Samples<uint16_t> from(96, 80), to(96, 80);
+    const auto part = [](int32_t x, int32_t y) { return (x + y) % 2 == 0 ? 1.0 : 0.4; };
+    for (int32_t y = 0; y < 80; ++y)
+      for (int32_t x = 0; x < 96; ++x) {
+        const double sky = std::erfc((y - 39.5) / sigma / std::numbers::sqrt2) / 2;
+        from.plane()[y][x] = RoundToInt<uint16_t>(std::min<double>(part(x, y) * (kWall + 2 * kFull * sky), kFull));
+      }
+    LensBlur blur;
+    blur.sigmas.fill(6 * sigma);
+    const Deconvolution filter(blur, {0.006, {47.5, 39.5}, kFull}, 1);
+    ASSERT_EQ(filter.Restore(from.plane(), to.plane(), {0, 0, 96, 80}), kZelError_None);
+    for (int32_t y = 0; y < 80; ++y)
+      for (int32_t x = 0; x < 96; ++x)
+        ASSERT_GT(to.plane()[y][x], 0.95 * kWall * part(x, y)) << sigma << ": " << x << ", " << y;
+  }
+}
+
+TEST(Deconvolution, DeepensATwigBeforeFullLight) {
+  constexpr int32_t kFull = 15000;
+  Samples<uint16_t> from(96, 80), to(96, 80);
+  for (int32_t y = 0; y < 80; ++y)
+    for (int32_t x = 0; x < 96; ++x)
+      from.plane()[y][x] = RoundToInt<uint16_t>(std::min(2 - 1.4 * std::exp(-(x - 48) * (x - 48) / 18.0), 1.0) * kFull);
+  LensBlur blur;
+  blur.sigmas.fill(12);
+  const Deconvolution filter(blur, {0.006, {47.5, 39.5}, kFull}, 1);
+  ASSERT_EQ(filter.Restore(from.plane(), to.plane(), {0, 0, 96, 80}), kZelError_None);
+  EXPECT_LT(to.plane()[40][48], 0.4 * kFull);  // of 0.6
 }
 
 }  // namespace
