@@ -141,11 +141,13 @@ TEST(Develop, TellsDamagedFilesFromKindsThatAreNotSupported) {
   for (const auto& [file, complaint] : cases) {
     const TemporaryFolder folder;
     folder.Write("photo", {file.begin(), file.end()});
-    const bool failed = !DevelopSucceeds(folder, "photo -o out.jpg");
-    const std::string said = folder.Read("errors");
-    EXPECT_EQ(failed, !complaint.empty()) << complaint << " / " << said;
-    EXPECT_EQ(failed, folder.Read("out.jpg").empty()) << said;
-    EXPECT_NE(said.find(complaint), said.npos) << "wanted: " << complaint << "; said: " << said;
+    for (const std::string output : {"out.jpg", "lifted.jpg --auto"}) {
+      const bool failed = !DevelopSucceeds(folder, "photo -o " + output);
+      const std::string said = folder.Read("errors");
+      EXPECT_EQ(failed, !complaint.empty()) << complaint << " / " << said;
+      EXPECT_EQ(failed, folder.Read(output.substr(0, output.find(' '))).empty()) << said;
+      EXPECT_NE(said.find(complaint), said.npos) << "wanted: " << complaint << "; said: " << said;
+    }
   }
 }
 
