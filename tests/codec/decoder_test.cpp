@@ -302,22 +302,34 @@ TEST(JpegDecoder, ExtendedSequentialFilesDecodeLikeBaselineOnes) {
 }
 
 TEST(JpegDecoder, RowsContinueBehindWhatIsSkippedBeforeThem) {
-  const Bytes file = CompressJpeg(test::SamplePicture(64, 40).Interleaved8(), 64, 40, {.restartMcus = 8});
-  const Bytes whole = Decode(file).pixels;
-  const size_t bytes = size_t{3} * 64 * 8;  // of eight rows, which are one restart interval
-  for (const bool byMarkers : {false, true}) {
+  constexpr uint32_t kWidth = 128, kHeight = 96;
+  const auto expect = [&](CompressOptions options, bool byMarkers, int32_t scale) {
+    options.restartMcus = kWidth / 8 / static_cast<uint32_t>(options.h);  // a row of them
+    const Bytes file = CompressJpeg(test::SamplePicture(kWidth, kHeight).Interleaved8(), kWidth, kHeight, options);
+    const Picture whole = Decode(file, {.scale = scale});
     JpegDecoder decoder;
     ASSERT_EQ(JpegDecoderCreateFromMemory(file.data(), std::ssize(file), kJpegSkipEndSearch, decoder), kCodecOk);
     ASSERT_EQ(byMarkers ? JpegSkipRestartIntervals(decoder.get(), 2, JpegMarkerSearch::Next)
-                        : JpegSkipMcus(decoder.get(), 16, JpegMarkerSearch::Next),
+                        : JpegSkipMcus(decoder.get(), 2 * options.restartMcus, JpegMarkerSearch::Next),
               kCodecOk);
-    Bytes rows(bytes);
+    if (byMarkers && scale < 3) {
+      ASSERT_EQ(JpegSetScale(decoder.get(), scale), kCodecOk);  // it changes nothing before the first row
+    }
+    const uint32_t height = static_cast<uint32_t>(options.v) << scale;  // of a row of MCUs
+    Bytes rows(size_t{3} * whole.width * height);
     JpegImageDesc image;
     image.data = rows.data();
-    image.byteSize = bytes;
-    ASSERT_EQ(JpegImageDescSetup(image, 64, 8, 3, 8), kCodecOk);
-    ASSERT_EQ(JpegDecodeRows(decoder.get(), image, 8), kCodecOk);
-    EXPECT_TRUE(std::equal(rows.begin(), rows.end(), whole.begin() + 2 * std::ssize(rows))) << byMarkers;
+    image.byteSize = rows.size();
+    ASSERT_EQ(JpegImageDescSetup(image, whole.width, height, 3, 8), kCodecOk);
+    ASSERT_EQ(JpegDecodeRegion(decoder.get(), image, height, scale), kCodecOk);
+    const int first = options.scans == Scans::One ? 2 : 0;  // several scans are read before all rows
+    EXPECT_TRUE(std::equal(rows.begin(), rows.end(), whole.pixels.begin() + first * std::ssize(rows)));
+  };
+  for (const int32_t scale : {0, 1, 2, 3}) {
+    SCOPED_TRACE(scale);
+    expect({}, false, scale);
+    expect({.h = 2, .v = 2}, true, scale);
+    expect({.scans = Scans::PerComponent}, true, scale);
   }
 }
 

@@ -188,8 +188,6 @@ std::vector<RowStart> StartsFromMarkers(const JpegContext& context, uint32_t int
 }
 
 CodecStatus StartSkipping(JpegContext& context, JpegMarkerSearch mode) {
-  // Without a size, the first rows would begin at the top again. Where all scans are read first they do so anyway.
-  if (context.scale < 0 && !context.NeedsStore()) context.scale = 3;
   return context.started && mode == JpegMarkerSearch::Next ? kCodecOk : ReturnToFirstScan(context);
 }
 

@@ -77,14 +77,15 @@ CodecStatus CheckDecodable(const JpegContext& context, const RowTarget& target) 
 CodecStatus PrepareRows(JpegContext& context, const RowTarget& target, int32_t scale) {
   if (const CodecStatus status = CheckDecodable(context, target); Failed(status)) return status;
   return WithMemory([&] {
-    if (!context.started || context.scale != scale) {
+    const bool readsScans = context.NeedsStore() && !context.scansRead;  // from the first one on, whatever was skipped
+    if (!context.started || readsScans || (context.scale >= 0 && context.scale != scale)) {
       if (const CodecStatus status = ReturnToFirstScan(context); Failed(status)) return status;
     }
     if (!context.rowDecoder || context.scale != scale) {
       context.rowDecoder = std::make_unique<McuRowDecoder>(context, scale);
     }
     context.scale = scale;
-    if (!context.NeedsStore() || context.scansRead) return kCodecOk;
+    if (!readsScans) return kCodecOk;
     if (context.lines == 0) return kCodecNotSupported;  // the store needs the size first
     // A file takes at least a bit for each block; half of that is asked for.
     if (context.source.size() < uint64_t{context.samplesPerLine} * context.lines / 1024) return kCodecEndOfData;
@@ -137,7 +138,7 @@ CodecStatus JpegSetScale(JpegContext* context, int32_t scale) {
   if (scale < 0 || scale >= 3) return kCodecBadParameter;
   if (context->scale == scale) return kCodecOk;
   if (context->precision != 8) return kCodecCorrupt;
-  context->started = false;  // the next rows begin at the top
+  if (context->scale >= 0) context->started = false;  // the next rows begin at the top
   return kCodecOk;
 }
 
