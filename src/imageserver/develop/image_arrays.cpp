@@ -81,9 +81,7 @@ class ArrayRequest {
     const auto run = BuildDevelopParameters(photo_);
     run->progress = request_.info->progress;
     StepChain chain(run);
-    auto& step = chain.Add<CZelColorMoireReductionProc>();
-    step.fixedLevel = kStrongest;
-    step.wholePicture = true;
+    chain.Add<CZelColorMoireReductionProc>().fixedLevel = kStrongest;
     return WithOwnPixels(chain.Run(*CZelImage::CreateView(picture)));  // so the step leaves `picture` alone
   }
 

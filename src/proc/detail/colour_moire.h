@@ -10,9 +10,8 @@ class CZelColorMoireReductionProc final : public CZelBaseProc {
  public:
   explicit CZelColorMoireReductionProc(zel::ZelRef<CZelPropertyServer> server);
 
-  // For users inside the engine, to be set before the step runs.
-  int32_t fixedLevel = 0;     // 1 to 5: takes the place of the settings
-  bool wholePicture = false;  // also outside the valid rectangle
+  // 1 to 5: takes the place of the settings. For users inside the engine, to be set before the step runs.
+  int32_t fixedLevel = 0;
 
  protected:
   ZelError Prepare(CZelImage* input) override;

@@ -28,7 +28,7 @@ struct MoireInput {
 
 // The picture without moire, only around the strokes and one block of the step to spare.
 MoireInput MakePartReducedImage(const Canvas& canvas, const Rect& strokes) {
-  constexpr int64_t kBlock = 32;
+  constexpr int64_t kBlock = 64;
   constexpr int32_t kStrongest = 5;
   if (!canvas.run) throw CZelException(kZelError_NullPointer);
   const Rect aligned = Enclosing(strokes, {strokes.x / kBlock * kBlock, strokes.y / kBlock * kBlock, 1, 1});

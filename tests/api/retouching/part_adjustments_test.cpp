@@ -171,6 +171,28 @@ TEST_F(Adjusting, TheSixthGroupReducesMoire) {
   EXPECT_EQ(Farthest(photo.Develop(), plain), 0);
 }
 
+TEST_F(Adjusting, TheBrushAgainstMoireShowsWhatIsDeveloped) {
+  const RetouchedPhoto photo;
+  constexpr auto kSequence = kZelProcessSequenceType_PartAdjustment;
+  const Picture plain =
+      photo.GoOn(photo.Develop({}, nullptr, nullptr, kSequence, kZelProcessLV_1st), kSequence, kZelProcessLV_2nd);
+  Handle pictures, info, both;
+  ASSERT_EQ(ZelCreateImageArray(&pictures), kOk);
+  ASSERT_EQ(ZelAddImageArrayItem(pictures, H(plain)), kOk);
+  ASSERT_EQ(ZelCreateProcessImageInfo(&info), kOk);
+  ASSERT_EQ(ZelProcessImageArrayWithImageArrayEx(photo.server, pictures, kZelProcessSequenceType_ColorMoire,
+                                                 kZelProcessLV_All, {}, {}, info, &both),
+            kOk);
+  ZelHandle reduced = nullptr;
+  ASSERT_EQ(ZelGetImageArrayItem(both, 1, &reduced), kOk);
+  ASSERT_EQ(ZelStartCopyStampProcessEx(photo.server, 1), kOk);
+  ASSERT_EQ(ZelSelectPartAdjustmentGroup(photo.server, 6), kOk);
+  const Picture shown =
+      photo.Brush({plain, Picture::Retain(As<CZelImage>(ObjectOf(reduced)))}, 60, 0, {{100, 100}, {300, 200}});
+  EXPECT_GT(Farthest(shown, plain), 1000);
+  EXPECT_EQ(Farthest(shown, photo.Develop()), 0);
+}
+
 TEST_F(Adjusting, HasStagesOfItsOwn) {
   for (const FileKind kind : {FileKind::Jpeg, FileKind::Raw}) {
     const RetouchedPhoto photo(kind);
