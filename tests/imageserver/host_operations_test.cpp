@@ -1,5 +1,6 @@
 // What hosts ask of an opened photo without developing it.
 #include <array>
+#include <cmath>
 #include <numeric>
 
 #include "colour/curves/curve_records.h"
@@ -202,6 +203,72 @@ TEST(Geometry, KeepsTrimmingOnAStraightenedPicture) {
   ASSERT_EQ(ConvertRecipePointToAtCapturePoint(*photo, developed, &back), kZelError_None);
   EXPECT_NEAR(back.x, captured.x, 1);
   EXPECT_NEAR(back.y, captured.y, 1);
+}
+
+TEST(Geometry, AFrameFollowsTheHandUpToTheBorder) {
+  using Sides = std::array<int32_t, 4>;  // left, top, right, bottom
+  struct Case {
+    double angle;
+    uint32_t orientation;
+    int32_t others;  // how far sides that nobody pulls go with each move of 20 pixels
+  };
+  for (const auto& c : {Case{0, 0, 0}, {0.01, 0, 1}, {5, 0, 3}, {-5, 90, 3}, {45, 0, 20}}) {
+    JpegOptions options;
+    options.shot.width = 900, options.shot.height = 600;
+    options.shot.border[2] = options.shot.border[3] = 0;
+    const auto photo = ReadPhoto(JpegPhoto(options));
+    ASSERT_EQ(photo->SetPropertyData(kZelPropertyOrientation, 0, sizeof c.orientation, &c.orientation), kZelError_None);
+    ASSERT_EQ(photo->SetPropertyData(kZelPropertyFineRotation, 0, sizeof c.angle, &c.angle), kZelError_None);
+    const auto size = Value<tagZelSize>(*photo, kZelPropertyTrimmedSize);
+    const auto width = static_cast<int32_t>(size.width), height = static_cast<int32_t>(size.height);
+    const double halfWidth = c.orientation ? 300 : 450, halfHeight = c.orientation ? 450 : 300;
+    const double cosine = std::cos(c.angle * M_PI / 180), sine = std::sin(c.angle * M_PI / 180);
+    const auto beyond = [&](const Sides& frame) {  // how far its outermost corner lies beside the photo
+      double most = -1000;
+      for (const int32_t column : {frame[0], frame[2]})
+        for (const int32_t row : {frame[1], frame[3]}) {
+          const double x = column - width / 2.0, y = row - height / 2.0;
+          most = std::max(
+              {most, std::abs(x * cosine + y * sine) - halfWidth, std::abs(y * cosine - x * sine) - halfHeight});
+        }
+      return most;
+    };
+    const auto fitted = [&](const Sides& s, auto& adjust) {
+      tagZelRect frame{s[0], s[1], s[2] - s[0], s[3] - s[1]};
+      EXPECT_EQ(adjust(*photo, &frame), kZelError_None);
+      return Sides{frame.x, frame.y, frame.x + frame.width, frame.y + frame.height};
+    };
+    const auto areaOf = [](const Sides& s) { return (s[2] - s[0]) * (s[3] - s[1]); };
+
+    const Sides start{width * 2 / 5, height * 2 / 5, width * 3 / 5, height * 3 / 5};
+    for (const uint32_t pulled : {1, 2, 4, 8, 3, 6, 12, 9}) {  // sides, and corners
+      SCOPED_TRACE(testing::Message() << c.angle << " degrees, pulled: " << pulled);
+      Sides frame = start;
+      for (int move = 0; move < 60 && !testing::Test::HasFailure(); ++move) {
+        Sides asked = frame;
+        for (uint32_t i = 0; i < 4; ++i) asked[i] += pulled >> i & 1 ? (i < 2 ? -20 : 20) : 0;
+        const Sides next = fitted(asked, CropRotateAdjustWH);
+        EXPECT_LE(beyond(next), 0.02);
+        EXPECT_EQ(fitted(next, CropRotateAdjustWH), next);
+        EXPECT_GE(areaOf(next), areaOf(frame));
+        for (uint32_t i = 0; i < 4; ++i) EXPECT_LE(std::abs(next[i] - frame[i]), pulled >> i & 1 ? 20 : c.others) << i;
+        frame = next;
+      }
+      EXPECT_GT(beyond(frame), -1.5);
+    }
+    for (const auto& [x, y] : {std::pair{-20, 0}, {20, 0}, {0, -20}, {0, 20}}) {
+      SCOPED_TRACE(testing::Message() << c.angle << " degrees, pushed by " << x << ", " << y);
+      Sides frame = start;
+      for (int move = 0; move < 60 && !testing::Test::HasFailure(); ++move) {
+        frame = fitted({frame[0] + x, frame[1] + y, frame[2] + x, frame[3] + y}, CropRotateAdjustXY);
+        EXPECT_LE(beyond(frame), 0.02);
+        EXPECT_EQ(frame[2] - frame[0], start[2] - start[0]);
+        EXPECT_EQ(frame[3] - frame[1], start[3] - start[1]);
+        EXPECT_TRUE(c.angle > 10 || frame[x ? 1 : 0] == start[x ? 1 : 0]) << "runs along the border";
+      }
+      EXPECT_GT(beyond(frame), -1.5);
+    }
+  }
 }
 
 TEST(ProcessRects, FollowRetouching) {
