@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "hdr/alignment/align_frames.h"
 #include "hdr/alignment/block_matching.h"
 #include "hdr/alignment/cells.h"
@@ -70,6 +72,29 @@ TEST(HdrAlignment, FitsTheMatchesThatAgree) {
   for (const auto& unfit : {matches, Shifted(0), Shifted(9, 1, 3), Shifted(9, 6, 1)})
     EXPECT_FALSE(FitAlignModels(unfit, AlignRole::Other)[kWholeRegion].model.valid);
   EXPECT_EQ(FitAlignModels(Shifted(0), AlignRole::Other)[kWholeRegion].error, 0);
+}
+
+// In the dark most cells are found anywhere, and a few always agree on something.
+TEST(HdrAlignment, FollowsOnlyAMovementThatManyMatchesShow) {
+  const auto isFollowed = [](double degrees, size_t agreeing) {
+    std::vector<ZelAlignMatch> matches = Shifted(0, 9, 7);
+    std::ranges::sort(matches, {}, [](const ZelAlignMatch& match) { return std::hypot(match.from.x, match.from.y); });
+    const double sine = std::sin(degrees / 57.29578), cosine = std::cos(degrees / 57.29578);
+    std::minstd_rand random;
+    std::uniform_int_distribution<int64_t> anywhere(-30, 30);
+    for (size_t i = 0; i < matches.size(); ++i) {
+      const auto x = static_cast<double>(matches[i].from.x), y = static_cast<double>(matches[i].from.y);
+      matches[i].to = {std::llround(x * cosine - y * sine), std::llround(x * sine + y * cosine)};
+      if (i >= agreeing) matches[i].to.x += anywhere(random), matches[i].to.y += anywhere(random);
+    }
+    return FitAlignModels(matches, AlignRole::Other)[kWholeRegion].model.valid;
+  };
+  EXPECT_FALSE(isFollowed(20, 6));
+  EXPECT_TRUE(isFollowed(1, 30));
+
+  auto aPixelBeside = Shifted(0);
+  for (size_t i = 0; i < aPixelBeside.size(); i += 3) ++aPixelBeside[i].to.x;
+  EXPECT_FALSE(FitAlignModels(aPixelBeside, AlignRole::Other)[kWholeRegion].model.valid);
 }
 
 TEST(HdrAlignment, JudgesAModelByHowManyMatchesAgreeAndNotByItsWorst) {
