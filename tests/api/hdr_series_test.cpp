@@ -165,17 +165,20 @@ TEST_F(HdrSeries, TakenByHandGiveThePictureOfATripod) {
   constexpr uint32_t kWidth = 900, kHeight = 600;
   constexpr BracketShot kTwoAlike[] = {{-2}, {2, 9, 4, 0.1}, {2, -7, -6}}, kTwoAlikeStill[] = {{-2}, {2}, {2}};
   constexpr BracketShot kFalling[] = {{2}, {0, 12, -8, 0.2}, {-2, -9, 5, -0.15}}, kFallingStill[] = {{2}, {0}, {-2}};
+  constexpr BracketShot kFar[] = {{-2}, {0, 30, -20, 0.2}, {2, -36, 9, -0.15}};
   const struct {
     const char* name;
     Kind kind;
     std::span<const BracketShot> byHand, still;
     uint32_t orientation;
     std::optional<int> toldStops = {};  // what all files tell; the last one is the reference then
+    double least = 45;                  // decibels
   } cases[] = {{"JPEG", Kind::Jpeg, kHandHeldBracket, kTripodBracket, 0},
                {"RAW, standing", Kind::Raw, kHandHeldBracket, kTripodBracket, 90},
+               {"moved by 4 %", Kind::Jpeg, kFar, kTripodBracket, 0, {}, 35},  // not all shots reach the edges
                {"two of one exposure", Kind::Jpeg, kTwoAlike, kTwoAlikeStill, 0},
                {"exposures not told", Kind::Jpeg, kFalling, kFallingStill, 0, 0}};
-  for (const auto& [name, kind, byHand, still, orientation, toldStops] : cases) {
+  for (const auto& [name, kind, byHand, still, orientation, toldStops, least] : cases) {
     SCOPED_TRACE(name);
     auto files = RoomBracket(kind, kWidth, kHeight, byHand, toldStops);
     std::swap(files[0], files[2]);
@@ -197,7 +200,7 @@ TEST_F(HdrSeries, TakenByHandGiveThePictureOfATripod) {
     const double without = Decibels(unaligned.Merge().Map(Preset(0)), truth);
     EXPECT_EQ(aligned.aligned, 1u);
     EXPECT_EQ(unaligned.aligned, 0u);
-    EXPECT_GT(with, 45);
+    EXPECT_GT(with, least);
     EXPECT_LT(without, 30);
   }
 }
