@@ -207,8 +207,11 @@ TEST_P(Roads, EveryRoadShowsTheSamePicture) {
   EXPECT_TRUE(Shows(full, scene, 3));
   for (const Request& road : RoadsOf(photo)) ExpectSame(host, full, road);
 
+  if (photo.Has(kPictureFile)) {
+    ASSERT_EQ(Set(host.server(), kZelPropertySaturation, 0.0), kZelError_None);
+    return ExpectSame(host, host.Develop(), {.source = kZelImageSrc_Thumbnail});
+  }
   // Held highlights bring back what the exposure raises above white, and leave white what lies far above.
-  if (!photo.Has(kRaw)) return;
   ASSERT_EQ(Set(host.server(), kZelPropertyExposureCompensation, 1.0), kZelError_None);
   ASSERT_EQ(Set(host.server(), kZelPropertyHighlight, -5.0), kZelError_None);
   const Picture held = host.Develop();
