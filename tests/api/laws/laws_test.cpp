@@ -271,6 +271,13 @@ TEST_P(Laws, ASaveAndAnUndoLoseNothing) {
 }
 
 TEST_P(Laws, APartIsThatPartOfTheWhole) {
+  Host unedited(photo());
+  for (const Road road : {Road::Normal, Road::Preview}) {  // at one edge, where the dice seldom lead
+    Request request{.road = road, .divisor = 2};
+    const Picture whole = unedited.Develop(request);
+    request.part = {0, 80, 160, 96};
+    ASSERT_TRUE(IsPartOf(unedited.Develop(request), whole, request, unedited.Size(), false)) << unedited.calls();
+  }
   ForSeeds(6, [&](Dice& dice) {
     Host host(photo());
     Request request = dice.Whole();
