@@ -561,6 +561,7 @@ TEST_F(SavedEdits, LeaveTheRatingThatAnotherProgramHasJustSaved) {
     const OpenedPhoto photo(bytes, scene->fileName);
     EXPECT_EQ(Set(photo.server, kZelPropertyRating, rating), kZelError_None);
     EXPECT_EQ(ZelCommitRecipe(photo.server), kZelError_None);
+    EXPECT_EQ(Get<int32_t>(photo.server, kZelPropertyRating), rating);
     return photo.folder.Read(scene->fileName);
   };
   const std::string before = rated(scene->write(), 3), after = rated(before, 5);
