@@ -53,6 +53,8 @@ TEST(WritePicture, JpegOfEveryLayoutDecodesToThePicture) {
       }
     }
     EXPECT_GT(10 * std::log10(255.0 * 255.0 * pixels.size() / sum), 33);  // half of the colour of a noisy picture
+    ASSERT_EQ(Write(*image, kJpeg, 5, folder.wide("a.jpg")), kZelError_None);
+    EXPECT_LT(folder.Read("a.jpg").size(), file.size() / 2);
   }
   EXPECT_EQ(FileCount(folder), 1U);
 }
