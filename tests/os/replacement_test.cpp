@@ -75,6 +75,19 @@ TEST(Replacement, KeepsTheAccessListOfAFile) {
   EXPECT_TRUE(now == list);
 }
 
+// Somebody saves thousands of photos before the program ends.
+TEST(Replacement, LeavesNoDescriptorOpen) {
+  const TemporaryFolder folder;
+  const auto open = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {}); };
+  const auto before = open();
+  for (int saves = 0; saves < 2; ++saves) {  // of a new file, and in the place of an old one
+    ReplacementFile file;
+    ASSERT_EQ(file.Begin(folder.wide("photo")), kSystemError_None);
+    ASSERT_EQ(file.Commit(), kSystemError_None);
+  }
+  EXPECT_EQ(open(), before);
+}
+
 // Shared folders of teams have an access list for new files.
 TEST(Replacement, LeavesTheAccessListOfTheFolderOut) {
   const TemporaryFolder folder;
