@@ -86,8 +86,9 @@ TEST_F(TwoThreads, DevelopOnePhotoAndGiveMemoryBackByAnotherAtTheSameTime) {
   const OpenedPhoto photo(CompressJpeg(PhotoPixels(size.width, size.height), size.width, size.height)),
       other(PhotoNamed("Jpeg").bytes);
   const auto develop = [&] {
-    const auto picture = photo.Develop();
-    return Picture::Of(HandleOf(picture.get()));
+    ZelError error = kZelError_None;  // thrown past the other threads, it would end the program
+    const auto picture = photo.Develop({}, nullptr, &error);
+    return picture ? Picture::Of(HandleOf(picture.get())) : Picture{error, 0, 0, 0, {}};
   };
   const Picture expected = develop();
   ASSERT_TRUE(expected);
