@@ -182,9 +182,9 @@ TEST_P(Laws, HistoryDoesNotMatter) {
   ForSeeds(5, [&](Dice& dice) {
     Host host(photo()), fresh(photo());
     for (uint32_t count = 2 + dice.Below(12); count > 0; --count) DoAnything(host, dice);
-    const Request request = dice.OneIn(4) ? Request{.source = kZelImageSrc_Thumbnail} : dice.Whole();
+    const bool hasThumbnail = photo().Has(kPictureFile) || photo().Has(kRawThumbnail);
+    const Request request = dice.OneIn(4) && hasThumbnail ? Request{.source = kZelImageSrc_Thumbnail} : dice.Whole();
     const Picture picture = host.Develop(request);
-    if (picture.error == kZelError_NotAnImage && request.source != kZelImageSrc_FullView) return;  // it has none
     fresh.TakeSettingsOf(host);
     ASSERT_TRUE(AreSame(picture, fresh.Develop(request))) << host.calls() << "\nand the fresh photo:" << fresh.calls();
 
