@@ -710,5 +710,6 @@ TEST_F(OpenedPhotos, TwoThatHandEachOtherTheirWorkNeverWaitForGood) {
   }
   int status = 0;
   ASSERT_EQ(waitpid(program, &status, 0), program);
+  if (WTERMSIG(status) == SIGALRM) FAIL() << "they wait for each other";
   EXPECT_EQ(status, 0);
 }
