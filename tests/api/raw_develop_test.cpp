@@ -11,6 +11,7 @@ using namespace zel::test;
 namespace {
 
 constexpr uint32_t kWidth = 640, kHeight = 480;
+constexpr Sensor kTwiceTheLight{.red = 1024, .green = 512, .blue = 800};  // what it counts in a longer exposure
 
 struct RawFiles : Started {
   static const ColourChart& Chart() {
@@ -618,20 +619,41 @@ TEST_F(RawFiles, KeepTheColourOfBrightPlacesWhenTheyGetDarker) {
   }
 }
 
-// A stop darker and in a cooler or warmer white balance, a cloud that nearly fills the sensor has the green of a shot
-// that got half the light.
+// The sensor is full of their green when the shot got twice the light. Of strong colours less has to be brought back.
+TEST_F(RawFiles, BringBackSkiesWallsAndSignsThatGotTooMuchLight) {
+  constexpr struct {
+    const char* what;
+    std::array<uint8_t, 3> colour;
+  } cases[] = {{"sky", {170, 199, 229}}, {"cream wall", {248, 220, 193}}, {"turquoise sign", {30, 172, 230}}};
+  constexpr uint32_t kSide = 96;
+  for (const auto& [what, colour] : cases) {
+    std::vector<uint16_t> pixels;
+    for (size_t i = 0; i < size_t{kSide} * kSide * 3; ++i) pixels.push_back(static_cast<uint16_t>(colour[i % 3] * 257));
+    const auto file = Or2Photo(ShotOf(kSide, kSide), MosaicOf(pixels, kSide, kSide, kTwiceTheLight)).bytes;
+    const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
+    ASSERT_EQ(Set(photo.server, kZelPropertyExposureCompensation, -1.0), kZelError_None);
+    for (const uint32_t divisor : {1u, 2u}) {
+      const auto image = photo.Develop({kSide / divisor, kSide / divisor});
+      for (uint32_t c = 0; c < 3; ++c) EXPECT_NEAR(MeanOf(*image, 4, 3, c), colour[c], 8) << what << ", channel " << c;
+    }
+  }
+}
+
+// A stop darker and in a cooler or warmer white balance, a cloud that nearly fills the sensor has about the green of a
+// shot that got half the light, and for lamps also one that is brighter than that.
 TEST_F(RawFiles, KeepTheTintOfCloudsThatGetDarkerInAnotherWhiteBalance) {
   constexpr uint32_t kSide = 96;
-  for (const uint32_t mode : {kZelWhiteBalance_Preset3, kZelWhiteBalance_Preset8}) {
-    const auto greenOf = [mode](double light, double exposure) {
-      const std::vector<uint16_t> pixels(size_t{kSide} * kSide * 3, RoundToInt<uint16_t>(light * 65535));
-      const auto file = Or2Photo(ShotOf(kSide, kSide), MosaicOfLight(pixels, kSide, kSide)).bytes;
+  for (const auto& [mode, light] :
+       {std::pair{kZelWhiteBalance_Preset3, 0.45}, {kZelWhiteBalance_Preset3, 0.7}, {kZelWhiteBalance_Preset8, 0.45}}) {
+    const std::vector<uint16_t> pixels(size_t{kSide} * kSide * 3, RoundToInt<uint16_t>(light * 65535));
+    const auto greenOf = [&](const Sensor& sensor, double exposure) {
+      const auto file = Or2Photo(ShotOf(kSide, kSide), MosaicOfLight(pixels, kSide, kSide, sensor)).bytes;
       const OpenedPhoto photo({file.begin(), file.end()}, "photo.or2");
-      EXPECT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, mode), kZelError_None);
+      EXPECT_EQ(Set(photo.server, kZelPropertyWhiteBalanceMode, uint32_t{mode}), kZelError_None);
       EXPECT_EQ(Set(photo.server, kZelPropertyExposureCompensation, exposure), kZelError_None);
       return MeanOf(*photo.Develop(), 4, 3, 1);
     };
-    EXPECT_NEAR(greenOf(0.9, -1), greenOf(0.45, 0), 7) << mode;
+    EXPECT_NEAR(greenOf(kTwiceTheLight, -1), greenOf({}, 0), 20) << mode << " at " << light;
   }
 }
 
