@@ -64,6 +64,21 @@ TEST_F(RawSharpening, MakesStrongEdgesSteeperUpToTheHighestStrength) {
   }
 }
 
+// The dark wall below a window gets brighter from left to right. Where it leaps, such places flicker while the exposure
+// moves.
+TEST_F(RawSharpening, DoesNotLeapBetweenDarkLevels) {
+  constexpr uint32_t kSill = 64;
+  const Scene window = [](double x, double y) { return Grey(y < kSill ? 0.3 : 0.001 + 0.0001 * x); };
+  for (const uint32_t camera : {0u, kOlderCamera, kNewestCamera}) {
+    const auto image = OpenedPhoto(RawFileOf(window, kWidth, kHeight, camera), "photo.or2").Develop();
+    double most = 0;
+    for (uint32_t y = kSill; y < kSill + 4; ++y)
+      for (uint32_t x = 5; x < kWidth - 4; ++x)
+        most = std::max(most, std::abs(CodeAt(*image, x, y) - CodeAt(*image, x - 1, y)));
+    EXPECT_LT(most, 4) << camera;
+  }
+}
+
 TEST_F(RawSharpening, FollowsFinenessAndThreshold) {
   const Scene ripples = [](double x, double y) {
     return y < 32 ? Grey(0.2 + 0.0012 * std::sin(x * M_PI / 2)) : SoftEdge(x, y);

@@ -16,9 +16,9 @@ double Within(double value, double most) { return value > 0 ? std::min(value, mo
 // Detail is found in linear light and added behind the tone curve, so it takes the slope of that curve. Towards black
 // that would be mostly noise, and white has no room for it. `level` runs from 0 to 1023.
 uint32_t LevelGain(double level) {
-  constexpr double kBlack = 8, kFadeFrom = 960, kWhite = 1023;
-  if (level < kBlack) return static_cast<uint32_t>(16 * level);
-  const double slope = std::min(0.4545 * std::pow(level / kWhite, -0.5455), 2.5);
+  constexpr double kBlack = 8, kFadeFrom = 960, kWhite = 1023, kSteepest = 2.5;
+  if (level < kBlack) return static_cast<uint32_t>(128 * kSteepest * level / kBlack);
+  const double slope = std::min(0.4545 * std::pow(level / kWhite, -0.5455), kSteepest);
   return static_cast<uint32_t>(128 * slope * std::clamp((kWhite - level) / (kWhite - kFadeFrom), 0.0, 1.0));
 }
 
