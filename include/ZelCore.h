@@ -36,7 +36,7 @@
      kelvin, warmer, tint                             "White balance", ZelWhiteBalance; LIMITS.md, "Colours"
      colour cast, eyedropper, grey card               "A click on grey"; LIMITS.md, "Colours", "Light"
      stronger colours, grass, sky, skin tones         "Colour"; LIMITS.md, "Colours"
-     black and white, sepia, styles of the camera     ZelLookset, kZelPropertySaturation; LIMITS.md, "Colours"
+     black and white, sepia, styles of the camera     "The look", kZelPropertySaturation; LIMITS.md, "Colours"
      film look, LUT                                   ZelSetLooksetFile
      sharpen, noise, grain, high ISO, moire           "Detail"; LIMITS.md, "Noise and detail"
      purple edges, rims, dark corners, bent lines     "The lens"; LIMITS.md, "Lenses"
@@ -49,7 +49,7 @@
      blend two photos                                 ZelExpComposite; LIMITS.md, "Brackets"
      HDR display                                      kZelPropertyHDRMode, ZelSetHDRQuality; LIMITS.md, "Light"
      export, resize, enlarge, web, sRGB               "An export"; LIMITS.md, "Small pictures", "Exported pictures"
-     JPEG quality, JPEG in memory, TIFF, 16 bits      ZelEncodeImage
+     JPEG quality, in memory; TIFF, PNG, 16 bits      ZelEncodeImage, ZelOutputImageToStream
      exports: EXIF, date, GPS, copyright, dpi         LIMITS.md, "Exported pictures"
      monitor, colour profile                          ZelApplyMonitorProfile
      colour space, Adobe RGB                          ZelGetImageColorSpace, ZelConvertImageColorSpace
@@ -86,7 +86,8 @@
      ZelSetDevelopThreadCount 1.
    - Forked processes: see LIMITS.md.
 
-   Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment; ZELCORE_DEBUG there prints diagnostics. */
+   Loading the library sets KMP_DUPLICATE_LIB_OK=TRUE in the environment. ZELCORE_DEBUG=1 there prints a few diagnostics
+   to stderr. */
 #ifndef ZELCORE_H
 #define ZELCORE_H
 
@@ -340,7 +341,8 @@ ZEL_ENUM(ZelLookset){
 /* clang-format off */
 ZEL_ENUM(ZelWhiteBalance){
     kZelWhiteBalance_Auto = 0,    /* what the camera measured */
-    kZelWhiteBalance_Preset1 = 1, /* the levels that the camera stored for its kinds of light */
+    kZelWhiteBalance_Preset1 = 1, /* levels that the camera stored for its kinds of light, which nothing names. For a
+                                     menu take kZelWhiteBalance_Temperature: daylight 5200, clouds 6000, lamps 3000 */
     kZelWhiteBalance_Preset2 = 2,
     kZelWhiteBalance_Preset3 = 3,
     kZelWhiteBalance_Preset4 = 4,
@@ -569,8 +571,9 @@ ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
 /* Merges a recipe into the settings with which photos start from now on, and to which a revert takes them; what is
    saved in a photo goes before them. What belongs to one shot stays out, as its crop and HDR mode; values of a look, as
-   shadow, count only from ZelGetFullRecipe. From the first recipe of a photo on, until ZelTerminateSDK, all count for
-   its kind only, RAW files or the others, and one of the other kind answers kZelError_NotCompatible. */
+   shadow, count only from ZelGetMemoryRecipe or ZelGetFullRecipe. Only ZelTerminateSDK ends this. Until then, from the
+   first recipe of a photo on, all count for its kind only, RAW files or the others, and one of the other kind answers
+   kZelError_NotCompatible. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder in which commit mode 1 keeps settings. While there is none, saving fails. The library deletes
    nothing there. */
@@ -671,7 +674,7 @@ ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a photo keeps for later requests; `mode` is what may stay, as in ZelSetMemoryCacheLevel. Mode 0 also gives
    back the memory that the process keeps for later develops, up to 1 GB: call it before you release the last photo. */
 ZEL_API ZelError ZelReleaseCache(ZelHandle imageServer, uint32_t mode);
-/* Sets the priority of the work: 1 to 7, 4 is normal. */
+/* Sets how many threads work: 1 one, 2 half of them, others all. */
 ZEL_API ZelError ZelSetDevelopThreadPriority(ZelHandle info, uint32_t priority);
 /* Sets the quality of the work on RAW data: 2 full, as at first; 1 fast, without most of the noise reduction; 4 as 2,
    but keeps the colour of fine detail. */
@@ -679,7 +682,7 @@ ZEL_API ZelError ZelSetDevelopQuality(ZelHandle info, uint32_t quality);
 /* Changes no picture. */
 ZEL_API ZelError ZelSetPreviewRatio(ZelHandle info, uint32_t ratio);
 /* Sets the number of threads of this request; 0xFFFFFFFF lets the library choose. kZelPropertyWorkerCount is for
-   all. */
+   all other work. */
 ZEL_API ZelError ZelSetDevelopThreadCount(ZelHandle info, uint32_t count);
 /* Sets the depth of the picture: 0 gives 16 bits, as at first; 1 gives 8 bits, but not for RAW files. The white of a
    photo of 8 bits is 65280 in 16 bits. Keep 0 for HDR pictures and for retouching. */
@@ -833,8 +836,9 @@ ZEL_API ZelError ZelGetEmbeddedImage(ZelHandle imageServer, uint32_t index, ZelH
    array: Exposure, WhiteBalance, Lookset, AutoBrightness, ToneCurve, NoiseReduction, ColorSpace, ColorAdjustment,
    LensCorrection, DualPhotodiode and ToneCurveRow; and Sharpness where the user has changed it, as the look brings its
    own. The other groups belong to one shot, as its crop; add Retouching to take sensor dust out of a series. Between
-   RAW files and others copy the values one by one, of the settings marked "all" at the end of this file. For a preset
-   write the recipe to a file by ZelSerialize(recipe, file), and read it by ZelDeserialize(file, recipe).
+   RAW files and others copy one by one what the user has changed (ZelIsPropertyDefaultValue) of the settings marked
+   "all" at the end of this file, but no geometry, and kZelPropertyOutputSharpness only from sharpness mode 0. For a
+   preset write the recipe to a file by ZelSerialize(recipe, file), and read it by ZelDeserialize(file, recipe).
 
    Two programs on one photo. A save replaces all settings in the file, also those that another program has stored
    since this one read them. To keep the changes of both, save as follows; after an undo by ZelReplaceRecipe all
@@ -853,8 +857,9 @@ ZEL_API ZelError ZelSetPasteRecipeAttribute(ZelHandle recipe, uint32_t attribute
    photo, and empties the others. kZelError_NotCompatible: one is of a RAW file and the other not. To give settings to
    another shot, take ZelPasteRecipe. */
 ZEL_API ZelError ZelSetRecipe(ZelHandle recipe, ZelHandle target);
-/* Writes an object to a stream: a recipe becomes a preset file, a version of a photo, or bytes for a database (from
-   ZelGetFullRecipe, and back by ZelReplaceRecipe). */
+/* Writes an object to a stream: a recipe becomes a preset file, or a version of a photo (from ZelGetFullRecipe, and
+   back by ZelReplaceRecipe). For a database write to a stream of ZelCreateMemoryStream, whose bytes ZelGetPointer
+   and ZelGetLength tell. */
 ZEL_API ZelError ZelSerialize(ZelHandle object, ZelHandle stream);
 /* Reads it back, from where the stream stands, into a new object of its kind. */
 ZEL_API ZelError ZelDeserialize(ZelHandle stream, ZelHandle object);
@@ -1074,7 +1079,8 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
      ZelStartCopyStampProcessEx(photo, 0);
      ZelSetCopyStampMask(photo, 0, 40);                                the radius of the brush
      ZelApplyCopyStamp(photo, picture, source, destination);           the button goes down
-     ZelApplyLineCopyStamp(photo, picture, source, destination);       it moves, and the source with it
+     ZelApplyLineCopyStamp(photo, picture, source, destination);       it moves, and the source with it, by a fifth of
+                                                                       the radius or more: else a soft stroke gets wider
      ZelApplyDustReduction(photo, picture, 0, speck);                  dark dust (1: bright); brush: 3 times its radius
      ZelEndCopyStampProcess(photo);                                    the edits are settings now
      ZelCommitRecipe(photo);                                           and in the file
@@ -1092,7 +1098,8 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    Local adjustments make places brighter or darker, or change their contrast, hue and saturation, as in
    examples/retouch; saturation 0 and brightness -60 take red eyes away. Up to five groups have a setting each, which in
    a later mode changes their old strokes too. `images` is an array of the photo without any of them: develop it by
-   kZelProcessSequenceType_PartAdjustment, in two levels as for sliders.
+   kZelProcessSequenceType_PartAdjustment, in two levels as for sliders. To see stamps while you paint, take an ordinary
+   develop whose request has all groups switched off (ZelCreateProcessImageInfo, kZelPropertyPartAdjustmentState).
 
      ZelStartCopyStampProcessEx(photo, 1);
      ZelSelectPartAdjustmentGroup(photo, 1);
@@ -1107,7 +1114,8 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
 ZEL_API ZelError ZelStartCopyStampProcess(ZelHandle imageServer);
 /* Ends the mode and commits; what was undone is forgotten. */
 ZEL_API ZelError ZelEndCopyStampProcess(ZelHandle imageServer);
-/* Sets the brush; a new mode has none. Shape 0 is soft and has all but faded at the radius `size`; shape 1 is hard. */
+/* Sets the brush; a new mode has none. Shape 0 is soft and covers only half at 0.44 of the radius `size`: for a spot
+   take four times its radius, and click twice. Shape 1 is hard. */
 ZEL_API ZelError ZelSetCopyStampMask(ZelHandle imageServer, uint32_t shape, uint32_t size);
 /* Begins a stroke: copies what lies at the source over the destination. kZelError_DataMissing: this dab painted
    nothing, as the brush is missing or far too large, or its source lies outside the picture; the stroke can go on. */
@@ -1129,7 +1137,8 @@ ZEL_API ZelError ZelGetCopyStampCapability(ZelHandle imageServer, uint32_t* canD
 /* Takes all strokes back. With a null image, after ZelStartCopyStampProcess, it deletes all stamps and dust repairs of
    the photo for good. */
 ZEL_API ZelError ZelRevertCopyStamp(ZelHandle imageServer, ZelHandle image);
-/* Takes the last stroke or repair back, and gives the picture its earlier pixels. */
+/* Takes the last stroke or repair back, and gives the picture its earlier pixels; after a local adjustment develop
+   anew. */
 ZEL_API ZelError ZelUndoCopyStamp(ZelHandle imageServer, ZelHandle image);
 /* Repeats the edit that was taken back. */
 ZEL_API ZelError ZelRedoCopyStamp(ZelHandle imageServer, ZelHandle image);
@@ -1152,8 +1161,9 @@ ZEL_API ZelError ZelStartCopyStampProcessEx(ZelHandle imageServer, uint32_t mode
    `strength` the soft edge around it in percent of it (100 at first). */
 ZEL_API ZelError ZelSetCopyStampMaskEx(ZelHandle imageServer, uint32_t shape, uint32_t size, uint32_t strength);
 /* Begins a stroke of the selected group, commits it, and renders all strokes of all groups onto *image.
-     images  item 0 is the photo without local adjustments; once group 6 has strokes, item 1 is the same with its
-             moire reduced (kZelProcessSequenceType_ColorMoire)
+     images  item 0 is the photo without local adjustments; from the first stroke of group 6 on, item 1 is the same
+             with its moire reduced (ZelProcessImageArrayWithImageArrayEx adds it, by
+             kZelProcessSequenceType_ColorMoire)
      image   null: it receives the whole picture. To redraw a part only, let `images` hold cut-outs of it,
              and pass a fresh one of item 0, whose corner lies at offset.x, offset.y. */
 ZEL_API ZelError ZelApplyPartStamp(ZelHandle imageServer, ZelHandle images, ZelHandle* image, tagZelRect offset,
