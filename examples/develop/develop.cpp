@@ -249,6 +249,7 @@ void WritePicture(ZelHandle photo, const Task& task) {
 
   Object request;
   Check("developing", ZelCreateProcessImageInfo(request.Out()));
+  Check("developing", ZelSetDevelopQuality(request, 4));  // truer fine detail from the newest cameras
   Check("developing", ZelSetProgressCallback(request, ShowProgress, 1, nullptr));
   // At half size and less a RAW photo would lack most noise reduction and other settings: the full size is reduced.
   const bool reduce =
