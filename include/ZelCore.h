@@ -1186,9 +1186,9 @@ ZEL_API ZelError ZelSelectPartAdjustmentGroup(ZelHandle imageServer, uint32_t gr
 ZEL_API ZelError ZelCropRotateCheckPosition(ZelHandle imageServer, tagZelPoint point, uint32_t* inside);
 /* Moves a point to the nearest place inside the straightened photo. */
 ZEL_API ZelError ZelCropRotateAdjustPosition(ZelHandle imageServer, uint64_t reserved, tagZelPoint* point);
-/* Moves a trimming rectangle into the straightened photo. */
+/* Moves a crop frame (kZelPropertyTrimRect) back into the photo, also into a straightened one. */
 ZEL_API ZelError ZelCropRotateAdjustXY(ZelHandle imageServer, tagZelRect reserved, tagZelRect* rect);
-/* Shrinks a trimming rectangle into the straightened photo. */
+/* Stops the sides of a crop frame where the photo ends, which can change its shape. */
 ZEL_API ZelError ZelCropRotateAdjustWH(ZelHandle imageServer, tagZelRect reserved, tagZelRect* rect);
 /* Leaves the circle as it is. */
 ZEL_API ZelError ZelCropRotateAdjustCircularMask(ZelHandle imageServer, ZelCircularMask reserved, void* mask);
@@ -1203,7 +1203,8 @@ ZEL_API ZelError ZelApplyWarningColorToImage(ZelHandle image, uint32_t enable1, 
                                              const ZelWarningColor* color1, uint32_t enable2, uint32_t bits2,
                                              uint32_t threshold2, const ZelWarningColor* color2);
 /* Shows a picture as a printer with this profile, also one for CMYK or grey, would print it. Here and below, intent 1
-   is perceptual and any other relative colorimetric. */
+   is perceptual: take it for photos. Any other is relative colorimetric, without black point compensation: tones darker
+   than the black of the paper become one. */
 ZEL_API ZelError ZelApplySimulationProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* Brings a picture into the colours of an output device. ZelGetImageColorSpace tells its old colour space afterwards:
    in a file embed the profile that was applied. */
@@ -1216,9 +1217,9 @@ ZEL_API ZelError ZelCopyColorSpaceProfilePath(ZelColorSpace colorSpace, uint32_t
 /* Brings a picture into another colour space. Make an HDR picture an ordinary one first. The two BT2020 codes are for
    HDR output of 16 bits; despite its name kZelColorSpace_BT2020 leads from those primaries to the ones of sRGB. */
 ZEL_API ZelError ZelConvertImageColorSpace(ZelHandle image, ZelColorSpace colorSpace);
-/* Brings a developed picture, whatever its colour space, into the colours of a monitor; intent 1 is perceptual. This
-   and ZelApplyDeviceProfile take RGB profiles only; an empty or missing file counts as sRGB. HDR pictures stay as they
-   are. */
+/* Brings a developed picture, whatever its colour space, into the colours of a monitor: the last step, after a proof.
+   Intent 1 is perceptual. This and ZelApplyDeviceProfile take RGB profiles only; an empty or missing file counts as
+   sRGB. HDR pictures stay as they are. */
 ZEL_API ZelError ZelApplyMonitorProfile(ZelHandle image, uint32_t intent, const ZelWChar* path);
 /* With mode 0, turns an HDR picture into an ordinary one; an ordinary one stays as it is. */
 ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
@@ -1229,19 +1230,22 @@ ZEL_API ZelError ZelConvertImageHDRProcessMode(ZelHandle image, uint32_t mode);
    At the end ZelMergeImage copies a logo of 16 bits into it, without transparency. While the user goes on, export a
    copy of the photo that ZelCopyObject made at the click.
 
+     ZelCreateProcessImageInfo(&info);
+     ZelSetDevelopQuality(info, 4);                                    truer fine detail from the newest cameras
      ZelGetPropertyData(photo, kZelPropertyTrimRect, 0, sizeof crop, &crop);
      ZelProcessImageEx(photo, kZelImageSrc_FullView, kZelProcessSequenceType_Normal, kZelProcessLV_All, crop, same,
-                       NULL, &picture);
+                       info, &picture);
      ZelResizeImage(picture, size, 0, &smaller);                       `size`: any in its proportions; call it for each
      ZelConvertImageHDRProcessMode(smaller, 0);                        HDR pictures become ordinary ones
      ZelConvertImageColorSpace(smaller, kZelColorSpace_sRGB);
      ZelEncodeImage(smaller, NULL, kZelEncodeFormat_JPEG, 7, path);    without Exif data and colour profile */
 
-/* Writes a picture as JPEG, or as TIFF with its 8 or 16 bits (ZelCopyImage makes 8; not as PNG), without a colour
-   profile: other programs take it for sRGB. JPEG quality is 1 to 10: 5, 7 and 9 are the usual 75, 91 and 99.
-   `thumbnail` may be null and is not written. An old file is replaced without asking, but stays when writing failed
-   (kZelError_NotInitialized). For a file in memory write to /proc/self/fd/N, where N is a descriptor of memfd_create.
-   Never write over the photo itself: that loses what the camera took. */
+/* Writes a picture as JPEG, or as TIFF with its 8 or 16 bits (ZelCopyImage makes 8), without a colour profile: other
+   programs take it for sRGB. For PNG or WebP give the bytes of ZelOutputImageToStream to their library. JPEG quality is
+   1 to 10: 5, 7 and 9 are the usual 75, 91 and 99. `thumbnail` may be null and is not written. An old file is replaced
+   without asking, but stays when writing failed (kZelError_NotInitialized). For a file in memory write to
+   /proc/self/fd/N, where N is a descriptor of memfd_create. Never write over the photo itself: that loses what the
+   camera took. */
 ZEL_API ZelError ZelEncodeImage(ZelHandle image, ZelHandle thumbnail, ZelEncodeFormat format, uint32_t quality,
                                 const ZelWChar* path);
 /* As ZelEncodeImage, and also as HEIF, for HDR pictures only. A HEIF file has one quality. It gets the rating and the
@@ -1284,7 +1288,9 @@ ZEL_API ZelError ZelExpComposite(ZelHandle image, ZelHandle other, tagZelRect re
                                  ZelHandle* composite);
 /* Makes an HDR server for a bracket. */
 ZEL_API ZelError ZelCreateHDRServer(ZelHandle* hdrServer);
-/* Adds a photo, in any order. sameSize (may be null) becomes 1 when there are two or three, all trimmed to one size. */
+/* Adds a photo, in any order. Give all one size and one kZelPropertyOrientation, which a camera that looks down can mix
+   up: others lie over the rest like a double exposure. Their crops may differ where ZelCreateHDRImage aligns them.
+   sameSize (may be null) becomes 1 when there are two or three, all trimmed to one size. */
 ZEL_API ZelError ZelSetHDRImageServer(ZelHandle hdrServer, ZelHandle imageServer, uint32_t* sameSize);
 /* Merges the photos, once, as they are developed and trimmed, and sets them all to the colour space of the first. With
    `align`, shots that have moved are brought onto the darkest; aligned (may be null) becomes 1 when one was, and the
@@ -1465,12 +1471,13 @@ enum {
      Read a setting (ZelGetPropertyData) before you offer it: kZelError_NotSupported tells that this photo lacks it, now
      or always, and writing it may change nothing then. A few can be read where they do nothing, as automatic brightness
      in HDR mode: each tells where it counts. Read it back after writing: the photo may have taken another value. Keep
-     to the ranges: they are not checked. */
+     to the ranges: they are not checked. ZelIsPropertyDefaultValue tells whether one was changed. */
 
   /* -- Geometry -- */
   /* To turn, straighten and crop: write kZelPropertyQuarterTurn and kZelPropertyFineRotation, read
      kZelPropertyTrimRect, which keeps out of the empty corners, and write a rectangle of the wanted shape inside that
-     one. A crop that was there before follows by itself. */
+     one. A crop that was there before follows by itself. While the user pulls a side or corner of the crop frame, pass
+     it through ZelCropRotateAdjustWH, and while all of it is moved, through ZelCropRotateAdjustXY. */
 
   /* uint32_t: 0, 90, 180 or 270 degrees clockwise from the picture as the sensor saw it; at first such that the photo
      stands upright; all. To turn the photo as it is shown, write the next one. */
@@ -1481,10 +1488,10 @@ enum {
      the trimming shrinks to leave them out. */
   kZelPropertyFineRotation = 0x10003,
   /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize, from its top left corner; neutral the whole photo, at
-     first as the camera cropped it; all. A develop crops only to the `rect` that it gets: read this and pass it. It is
-     made to fit, and follows later turns and angles: do not write it while the user drags the angle.
-     ZelRevertRecipeItemToCaptured takes it back; four zeros do not. In a recipe it cannot be read: give that to a copy
-     of the photo, and read it there. */
+     first as the camera cropped it; all. A develop crops only to the `rect` that it gets: read this and pass it. One
+     that reaches outside is moved inside, and reduced if need be. It follows later turns and angles: do not write it
+     while the user drags the angle. ZelRevertRecipeItemToCaptured takes it back; four zeros do not. In a recipe it
+     cannot be read: give that to a copy of the photo, and read it there. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape that the user chose for the crop frame, which the photo remembers; all. It crops nothing, but
      for one case: a straightened photo without a crop gets this shape. 0 free (neutral), 1 kZelPropertyAspectRatio, 2
@@ -1508,13 +1515,13 @@ enum {
   /* double, -5 to 5; neutral 0; RAW. Above 0 lifts the shadows by up to 0.3 stops a step and keeps their detail, below
      0 deepens them. In other files raise a dark point of the master curve (kZelPropertyToneCurveSet). */
   kZelPropertyShadow = 0x2030B,
-  /* double, -5 to 5; neutral 0; RAW. Below 0 holds the highlights back and leaves what filled the sensor white,
-     above 0 raises them. */
+  /* double, -5 to 5; neutral 0; RAW. Below 0 holds the highlights back, but not what filled the sensor; above 0 raises
+     them. In other files hold the master curve at (128, 128), and lower a point above that. */
   kZelPropertyHighlight = 0x2030C,
-  /* uint32_t: 0 weak, 1 normal, 2 strong, 0xFFFFFFFF none; switched on by ZelSetPropertyState; most RAW files, not with
-     kZelPropertyLinearTone or in HDR mode; JPEG and TIFF files: see "Automatic brightness". */
+  /* uint32_t: 0 weak, 1 normal, 2 strong, 0xFFFFFFFF none; switched on by ZelSetPropertyState; RAW files of newer
+     cameras, not with kZelPropertyLinearTone or in HDR mode; JPEG and TIFF files: see "Automatic brightness". */
   kZelPropertyAutoBrightness = 0x20500,
-  /* No setting: pass it to ZelSetupProcessParameter to brighten a RAW photo automatically. */
+  /* No setting: pass it to ZelSetupProcessParameter, which brightens a RAW photo of any camera once. */
   kZelPropertyRawAutoBrightness = 0x20350,
   /* int16_t, 0 to 4: brightens by one of the built-in curves, dark tones most, by up to 1.5 stops; neutral 0; some RAW
      files, not in HDR mode. */
@@ -1574,8 +1581,9 @@ enum {
 
   /* -- Colour -- */
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file (sRGB where it tells
-     none), which writing 0 chooses; all, not in HDR mode. Tone curves and colour settings work on its codes: choose it
-     before them, or convert the finished picture with ZelConvertImageColorSpace. */
+     none of these), which writing 0 chooses; all, not in HDR mode. For photos in other wide spaces 2 keeps more of the
+     strong colours. Tone curves and colour settings work on its codes: choose it before them, or convert the finished
+     picture with ZelConvertImageColorSpace. */
   kZelPropertyColorSpace = 0x10200,
   /* double, 0 (black and white) to 200 percent; neutral 100; all. It comes behind the tone curves and before the
      changes of single hues. */
@@ -1661,7 +1669,8 @@ enum {
   kZelPropertyDiffractionCorrection = 0x2070B,
 
   /* -- Retouching; its functions make the edits -- */
-  /* uint32_t, read: 1 when there are stamps. Switched, on at first: state 0 leaves them out; all. */
+  /* uint32_t, read: 1 when there are stamps or dust repairs by hand. Switched, on at first: state 0 leaves them out;
+     all. */
   kZelPropertyCopyStampActive = 0x20800,
   /* uint32_t, read: 1 when dust was deleted by the list of the camera, else 0, or the code with which that has failed.
      Switched, off at first; files with such a list. */
@@ -1687,8 +1696,8 @@ enum {
   /* uint32_t: 1 when the engine develops files of this kind; else the smaller picture in the file stands in, and
      recipes cannot be given to the photo. A host may write 0 to switch developing off, which drops its edits; all. */
   kZelPropertyDevelopSupported = 0x10F00,
-  /* The next four are for ZelSetSystemPropertyData only, uint32_t each. The number of threads; 0, as at first: one for
-     each processor. */
+  /* The next four are for ZelSetSystemPropertyData only, uint32_t each. The number of threads, of which most steps of a
+     develop use 16 at most; 0, as at first: one for each processor. */
   kZelPropertyWorkerCount = 0xF0523,
   /* 1 allows the GPU module. */
   kZelPropertyUseGPU = 0xC0001,
@@ -1708,9 +1717,9 @@ enum {
 
   /* ==== What a host reads about a photo =========================================================================== */
 
-  /* kZelError_NotSupported tells that the file does not say; for a flag it means 0. Wide text (UTF-16) needs twice the
-     bytes that ZelGetPropertySize tells. That function and ZelHasPropertyData do not know values that are worked out,
-     such as sizes. */
+  /* To open a photo and read these takes less than a millisecond, without a develop. kZelError_NotSupported tells that
+     the file does not say; for a flag it means 0. Wide text (UTF-16) needs twice the bytes that ZelGetPropertySize
+     tells. That function and ZelHasPropertyData do not know values that are worked out, such as sizes. */
 
   kZelPropertyFileKind = 0x10000, /* uint32_t, a ZelFileKind */
   kZelPropertyIsRaw = 0x10F01,    /* uint32_t, 0 or 1 */
