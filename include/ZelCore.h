@@ -38,6 +38,7 @@
      stronger colours, grass, sky, skin tones         "Colour"; LIMITS.md, "Colours"
      black and white, sepia, styles of the camera     "The look", kZelPropertySaturation; LIMITS.md, "Colours"
      film look, LUT                                   ZelSetLooksetFile
+     scanned negatives                                LIMITS.md, "Colours"
      sharpen, noise, grain, high ISO, moire           "Detail"; LIMITS.md, "Noise and detail"
      purple edges, rims, dark corners, bent lines     "The lens"; LIMITS.md, "Lenses"
      lighten a face, local, brush, mask, gradient     "Local adjustments"; LIMITS.md, "Retouching"
