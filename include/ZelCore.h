@@ -572,8 +572,9 @@ ZEL_API ZelError ZelSetSystemPropertyData(ZelPropertyID id, uint32_t index, uint
 ZEL_API ZelError ZelGetSystemRecipe(ZelHandle recipe);
 /* Merges a recipe into the settings with which photos start from now on, and to which a revert takes them; what is
    saved in a photo goes before them. What belongs to one shot stays out, as its crop and HDR mode; values of a look, as
-   shadow, count only from ZelGetMemoryRecipe or ZelGetFullRecipe. Only ZelTerminateSDK ends this. Until then, from the
-   first recipe of a photo on, all count for its kind only, RAW files or the others, and one of the other kind answers
+   shadow, count only from ZelGetMemoryRecipe or ZelGetFullRecipe. A recipe with its neutral value takes a setting back,
+   but only ZelTerminateSDK brings back what cameras recorded, as the values of a look. Until then, from the first
+   recipe of a photo on, all count for its kind only, RAW files or the others, and one of the other kind answers
    kZelError_NotCompatible. */
 ZEL_API ZelError ZelSetSystemRecipe(ZelHandle recipe);
 /* Names the folder in which commit mode 1 keeps settings. While there is none, saving fails. The library deletes
@@ -675,7 +676,7 @@ ZEL_API ZelError ZelCreateProcessImageInfo(ZelHandle* info);
 /* Drops what a photo keeps for later requests; `mode` is what may stay, as in ZelSetMemoryCacheLevel. Mode 0 also gives
    back the memory that the process keeps for later develops, up to 1 GB: call it before you release the last photo. */
 ZEL_API ZelError ZelReleaseCache(ZelHandle imageServer, uint32_t mode);
-/* Sets how many threads work: 1 one, 2 half of them, others all. */
+/* Sets how many threads work, unless ZelSetDevelopThreadCount does: 1 one, 2 half of them, others all. */
 ZEL_API ZelError ZelSetDevelopThreadPriority(ZelHandle info, uint32_t priority);
 /* Sets the quality of the work on RAW data: 2 full, as at first; 1 fast, without most of the noise reduction; 4 as 2,
    but keeps the colour of fine detail. */
@@ -1099,8 +1100,9 @@ ZEL_API ZelError ZelIsSetupProcessParameterNeeded(ZelHandle imageServer, uint32_
    Local adjustments make places brighter or darker, or change their contrast, hue and saturation, as in
    examples/retouch; saturation 0 and brightness -60 take red eyes away. Up to five groups have a setting each, which in
    a later mode changes their old strokes too. `images` is an array of the photo without any of them: develop it by
-   kZelProcessSequenceType_PartAdjustment, in two levels as for sliders. To see stamps while you paint, take an ordinary
-   develop whose request has all groups switched off (ZelCreateProcessImageInfo, kZelPropertyPartAdjustmentState).
+   kZelProcessSequenceType_PartAdjustment, in two levels as for sliders. To see stamps while you paint, take instead an
+   ordinary develop whose request has all groups switched off (ZelCreateProcessImageInfo,
+   kZelPropertyPartAdjustmentState).
 
      ZelStartCopyStampProcessEx(photo, 1);
      ZelSelectPartAdjustmentGroup(photo, 1);
@@ -1138,8 +1140,8 @@ ZEL_API ZelError ZelGetCopyStampCapability(ZelHandle imageServer, uint32_t* canD
 /* Takes all strokes back. With a null image, after ZelStartCopyStampProcess, it deletes all stamps and dust repairs of
    the photo for good. */
 ZEL_API ZelError ZelRevertCopyStamp(ZelHandle imageServer, ZelHandle image);
-/* Takes the last stroke or repair back, and gives the picture its earlier pixels; after a local adjustment develop
-   anew. */
+/* Takes the last stroke or repair back, and gives the picture its earlier pixels. Of local adjustments only the next
+   develop shows this, and a redo. */
 ZEL_API ZelError ZelUndoCopyStamp(ZelHandle imageServer, ZelHandle image);
 /* Repeats the edit that was taken back. */
 ZEL_API ZelError ZelRedoCopyStamp(ZelHandle imageServer, ZelHandle image);
@@ -1489,9 +1491,9 @@ enum {
      the trimming shrinks to leave them out. */
   kZelPropertyFineRotation = 0x10003,
   /* The crop: tagZelRect in pixels of kZelPropertyTrimmedSize, from its top left corner; neutral the whole photo, at
-     first as the camera cropped it; all. A develop crops only to the `rect` that it gets: read this and pass it. One
-     that reaches outside is moved inside, and reduced if need be. It follows later turns and angles: do not write it
-     while the user drags the angle. ZelRevertRecipeItemToCaptured takes it back; four zeros do not. In a recipe it
+     first as the camera cropped it; all. A develop crops only to the `rect` that it gets: read this and pass it. A
+     crop that reaches outside is moved inside, and reduced if need be. It follows later turns and angles: do not write
+     it while the user drags the angle. ZelRevertRecipeItemToCaptured takes it back; four zeros do not. In a recipe it
      cannot be read: give that to a copy of the photo, and read it there. */
   kZelPropertyTrimRect = 0x30100,
   /* uint32_t: the shape that the user chose for the crop frame, which the photo remembers; all. It crops nothing, but
@@ -1517,7 +1519,7 @@ enum {
      0 deepens them. In other files raise a dark point of the master curve (kZelPropertyToneCurveSet). */
   kZelPropertyShadow = 0x2030B,
   /* double, -5 to 5; neutral 0; RAW. Below 0 holds the highlights back, but not what filled the sensor; above 0 raises
-     them. In other files hold the master curve at (128, 128), and lower a point above that. */
+     them. In other files hold the master curve at (64, 64) and (128, 128), and lower a point above these. */
   kZelPropertyHighlight = 0x2030C,
   /* uint32_t: 0 weak, 1 normal, 2 strong, 0xFFFFFFFF none; switched on by ZelSetPropertyState; RAW files of newer
      cameras, not with kZelPropertyLinearTone or in HDR mode; JPEG and TIFF files: see "Automatic brightness". */
@@ -1582,9 +1584,9 @@ enum {
 
   /* -- Colour -- */
   /* uint32_t, a ZelColorSpace from 1 to 5: that of the developed picture; neutral that of the file (sRGB where it tells
-     none of these), which writing 0 chooses; all, not in HDR mode. For photos in other wide spaces 2 keeps more of the
-     strong colours. Tone curves and colour settings work on its codes: choose it before them, or convert the finished
-     picture with ZelConvertImageColorSpace. */
+     none of these), which writing 0 chooses; all, not in HDR mode. Tone curves and colour settings work on its codes:
+     choose it before them, or convert the finished picture with ZelConvertImageColorSpace. Of photos in other wide
+     spaces, as Display P3, 2 keeps more of the strong colours. */
   kZelPropertyColorSpace = 0x10200,
   /* double, 0 (black and white) to 200 percent; neutral 100; all. It comes behind the tone curves and before the
      changes of single hues. */
