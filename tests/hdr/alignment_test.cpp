@@ -91,6 +91,7 @@ TEST(HdrAlignment, FollowsOnlyAMovementThatManyMatchesShow) {
   };
   EXPECT_FALSE(isFollowed(20, 6));
   EXPECT_TRUE(isFollowed(1, 30));
+  EXPECT_TRUE(isFollowed(1, 6));  // where little is sharp
 
   auto aPixelBeside = Shifted(0);
   for (size_t i = 0; i < aPixelBeside.size(); i += 3) ++aPixelBeside[i].to.x;
